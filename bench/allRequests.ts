@@ -12,20 +12,21 @@ import { databaseFile } from './support/newDatabase.ts';
 import { headers, moveServer, openShop, send, server } from './support/server.ts';
 import { after, longestWait, openTill, reportWaits } from './support/smallTill.ts';
 
-// Whether a company that has thousands of everything, and sends the worst of all requests, can stop the others on its
-// server.
+// Denial-of-service benchmark: a company with thousands of rows in every table floods the server with its most
+// expensive requests. Measures how long the others wait.
 
-/** How often it sends each request at once. */
-const TIMES = 20;
-/** How long it waits for an answer, in milliseconds. */
-const PATIENCE = 2000;
-/** The longest wait, in milliseconds. Nobody asks like this by accident, so others may feel it. */
-const MOST_WAIT = 1000;
-/** On a busy machine it may be longer: so many times that of a quiet hour. */
-const MOST_TIMES = 20;
-const MOST_MEGABYTES = 2500;
+/** Simultaneous repetitions of each request. */
+const REPEATS = 20;
+const REQUEST_TIMEOUT_MS = 2000;
+/**
+ * Allowed wait of the other company, in milliseconds. Higher than usual, because this load never occurs by accident.
+ */
+const MAX_WAIT_MS = 1000;
+/** Allowed wait as a multiple of the wait without load, for slow machines. */
+const MAX_WAIT_RATIO = 20;
+const MAX_MEMORY_MB = 2500;
 
-/** Forms whose names are made to take much room, or long to read. */
+/** Request bodies whose field names are expensive to store or parse. */
 const HOSTILE_FORMS = {
   'multipart/form-data; boundary=end': ['a[4294967294]', 'a[x]']
     .map(name => `--end\r\ncontent-disposition: form-data; name="${name}"\r\n\r\nx\r\n`)
@@ -41,13 +42,13 @@ const HOSTILE_FORMS = {
   ),
 };
 
-interface Known {
+interface CompanyRequests {
   readings: { path: string }[];
   changes: { method: string; path: string; form: string }[];
 }
 
-/** What the company sends. Of each request there may be several forms, which go out together. */
-const requestsOf = ({ readings, changes }: Known, company: number) => ({
+/** Requests by kind of load. Each address has one or several variants, which are sent together. */
+const requestsOf = ({ readings, changes }: CompanyRequests, company: number) => ({
   'reads everything': readings.map(({ path }) =>
     ['GET', 'HEAD'].map(method => ({ method, path: `${path}?company_id=${company}&limit=5000` })),
   ),
@@ -79,16 +80,22 @@ async function measure(name: string, settings: Record<string, string>) {
     env: { ...process.env, ...settings },
     maxBuffer: Number.POSITIVE_INFINITY,
   });
-  // The engine looks at its start how much there is of everything.
+  // SQLite reads its table statistics only when the database is opened.
   await moveServer(settings);
-  const known: Known = JSON.parse(stdout.trim().split('\n').at(-1) ?? '');
+  const known: CompanyRequests = JSON.parse(stdout.trim().split('\n').at(-1) ?? '');
 
   const till = await openTill();
-  // The first requests of a server take longer.
+  // Warm-up: the first requests of a server take longer.
   await longestWait(till, after(2000));
   const quiet = await longestWait(till, after(3000));
   for (const [deed, requests] of Object.entries(requestsOf(known, company_id))) {
-    const workerData = { address: server.address, authorization, requests, times: TIMES, patience: PATIENCE };
+    const workerData = {
+      address: server.address,
+      authorization,
+      requests,
+      times: REPEATS,
+      timeout: REQUEST_TIMEOUT_MS,
+    };
     let isOver = false;
     const asking = new Worker(new URL('./support/askAtOnce.ts', import.meta.url), { workerData });
     const asked = once(asking, 'message').finally(() => {
@@ -97,18 +104,18 @@ async function measure(name: string, settings: Record<string, string>) {
     const busy = await longestWait(till, () => isOver);
     await asked;
     reportWaits(
-      `${name}: while a company with thousands of everything ${deed}, ${TIMES} times at once at each of ${requests.length} addresses`,
+      `${name}: while a company with thousands of everything ${deed}, ${REPEATS} times at once at each of ${requests.length} addresses`,
       busy,
       quiet,
-      Math.max(MOST_WAIT, MOST_TIMES * quiet),
+      Math.max(MAX_WAIT_MS, MAX_WAIT_RATIO * quiet),
     );
   }
   const memory = highestMemory();
   if (memory)
-    report(`${name}: the server takes ${memory} MB (at most ${MOST_MEGABYTES})`, memory <= MOST_MEGABYTES);
+    report(`${name}: the server takes ${memory} MB (at most ${MAX_MEMORY_MB})`, memory <= MAX_MEMORY_MB);
 }
 
-/** That the server has ever had, in megabytes, as Linux tells it. */
+/** Peak memory of the server in megabytes. 0 if the system is not Linux. */
 function highestMemory(): number {
   const file = `/proc/${server.process.pid}/status`;
   if (!existsSync(file)) return 0;

@@ -1,4 +1,4 @@
-// First: the server starts on this database when its module is loaded.
+// Must be the first import: `server.ts` starts the server on this database.
 import './support/largeDatabase.ts';
 import { performance } from 'node:perf_hooks';
 import { compareTill } from './support/busyTill.ts';

@@ -7,11 +7,11 @@ import { databaseFile } from './support/newDatabase.ts';
 import { owner } from './support/owner.ts';
 import { openShop, openTerminal, post, server } from './support/server.ts';
 
-/** What a visitor has to load before signing in, and whether the counter stays quick in a large shop. */
-const MOST_SCRIPT = 150;
+/** Size of the script before the sign-in, and response time of the user interface in a large shop. */
+const MAX_SCRIPT_KB = 150;
 const PRODUCTS = 20_000;
 const LOCATIONS = 4;
-const MOST_REACTION = 50;
+const MAX_REACTION_MS = 50;
 
 execFileSync(process.execPath, ['scripts/buildClient.ts']);
 const shop = await openShop();
@@ -39,8 +39,8 @@ const bytes = await page.evaluate(() =>
     .reduce((sum, entry) => sum + (entry as PerformanceResourceTiming).encodedBodySize, 0),
 );
 report(
-  `Compressed script before signing in: ${(bytes / 1000).toFixed(0)} kB (at most ${MOST_SCRIPT})`,
-  bytes <= MOST_SCRIPT * 1000,
+  `Compressed script before signing in: ${(bytes / 1000).toFixed(0)} kB (at most ${MAX_SCRIPT_KB})`,
+  bytes <= MAX_SCRIPT_KB * 1000,
 );
 
 await page.getByLabel('Correo Electrónico').fill(owner.email);
@@ -48,7 +48,7 @@ await password.fill(owner.password);
 await password.press('Enter');
 await page.waitForURL('**/dashboard');
 
-/** From the event until the screen has been drawn anew, in the middle of some tries. */
+/** Median time from the event to the next painted frame, in milliseconds. */
 const timeOf = (selector: string, text = '') =>
   page.evaluate(
     async ([selector, text]) => {
@@ -73,8 +73,8 @@ const timeOf = (selector: string, text = '') =>
     [selector, text] as const,
   );
 
-/** The forms in which a product is sold are asked for at its first press. */
-const timeUntilThere = () =>
+/** Median time until a pressed product is in the cart. Its presentations are only loaded at the first press. */
+const timeUntilInCart = () =>
   page.evaluate(async () => {
     const drawn = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
     const lines = () => document.querySelectorAll('.order .cart-line').length;
@@ -103,7 +103,7 @@ const reactions: Record<string, number> = {};
 await page.goto(`${server.address}/pos-sale/${terminal_id}`);
 await page.locator('.tile').first().waitFor();
 reactions['A press on a product that is not in the cart yet, until it stands there,'] =
-  await timeUntilThere();
+  await timeUntilInCart();
 reactions['A press on a product'] = await timeOf('.tile');
 reactions['A key in the search'] = await timeOf('.products input', 'product 4');
 await page.goto(`${server.address}/inventory-overview`);
@@ -111,8 +111,8 @@ await page.getByText('Product 1', { exact: true }).first().waitFor();
 reactions[`A key in the inventory at ${LOCATIONS} locations`] = await timeOf('.tools input', 'product 4');
 
 for (const [name, time] of Object.entries(reactions)) {
-  const limit = `(at most ${MOST_REACTION})`;
-  report(`${name} among ${PRODUCTS}: ${time.toFixed(0)} ms ${limit}`, time <= MOST_REACTION);
+  const limit = `(at most ${MAX_REACTION_MS})`;
+  report(`${name} among ${PRODUCTS}: ${time.toFixed(0)} ms ${limit}`, time <= MAX_REACTION_MS);
 }
 await browser.close();
 await server.kill();

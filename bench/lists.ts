@@ -3,13 +3,15 @@ import { onBothDatabases } from './support/bothDatabases.ts';
 import { report } from './support/measure.ts';
 import { headers, server } from './support/server.ts';
 
-/** How long the screens of a shop with a million sales wait for what they ask, in milliseconds. */
-const MOST = { SQLite: 150, MariaDB: 500 };
-const MOST_FOR_BREAKDOWN = 1500;
+/**
+ * Response times of the lists, details and sums that the screens of a shop with a million sales load, in milliseconds.
+ */
+const MAX_SCREEN_MS = { SQLite: 150, MariaDB: 500 };
+const MAX_BREAKDOWN_MS = 1500;
 const ROUNDS = 7;
 
-/** What the screens ask for: lists on their first and last page, narrowed and searched; details and sums. */
-const QUESTIONS = [
+/** Requests of the screens: first and last pages, filters, searches, details and sums. */
+const SCREEN_PATHS = [
   '/api/pos-sales?limit=20',
   '/api/pos-sales?page=50000&limit=20',
   '/api/pos-sales?search=-0042&limit=20',
@@ -41,15 +43,15 @@ const QUESTIONS = [
   '/api/pos-cash/dashboard/payment-methods?date=2026-12-01',
   '/api/pos-cash/dashboard/payment-methods?session_id=1000',
 ];
-const BREAKDOWNS = [
+const BREAKDOWN_PATHS = [
   '/api/pos-cash/dashboard/payment-methods',
   '/api/pos-cash/dashboard/payment-methods?terminal_id=1',
   '/api/pos-cash/fund-balances',
 ];
 
 await onBothDatabases(async name => {
-  await reportSlowest(`${name}: a list, a detail or a sum of a screen`, QUESTIONS, MOST[name]);
-  await reportSlowest(`${name}: a breakdown of two years`, BREAKDOWNS, MOST_FOR_BREAKDOWN);
+  await reportSlowest(`${name}: a list, a detail or a sum of a screen`, SCREEN_PATHS, MAX_SCREEN_MS[name]);
+  await reportSlowest(`${name}: a breakdown of two years`, BREAKDOWN_PATHS, MAX_BREAKDOWN_MS);
 });
 
 async function reportSlowest(what: string, paths: readonly string[], most: number) {
@@ -70,6 +72,6 @@ async function timeOf(address: string): Promise<number> {
     if (!response.ok) throw new Error(`${address} answered ${response.status}`);
     times.push(performance.now() - start);
   }
-  // The others were held up by whatever else the machine does.
+  // The fastest round is the one least disturbed by other processes.
   return Math.min(...times);
 }

@@ -1,4 +1,4 @@
-// First: the modules that follow open the database when they are loaded.
+// Must be the first import: the modules below open the database when they are loaded.
 import './support/newDatabase.ts';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
 import { db } from '../server/lib/database.ts';
@@ -10,7 +10,7 @@ import { bootstrapDatabase } from '../server/services/databaseBootstrap.ts';
 import { compare } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 
-/** What the model layer costs, against the same statements prepared once on the bare driver. */
+/** Overhead of the model layer, compared with the same prepared statements on the database driver. */
 const PRODUCTS = 5000;
 
 await db.start(bootstrapDatabase);
@@ -33,7 +33,7 @@ const byKey = driver.prepare(`SELECT ${columnsOf(Product)} FROM products WHERE p
 await compare({
   name: 'Reading a row by its key through a model',
   calls: 5000,
-  most: 3,
+  maxRatio: 3,
   floor: call => byKey.get((call % PRODUCTS) + 1),
   work: call => Product.findByKey((call % PRODUCTS) + 1),
 });
@@ -49,7 +49,7 @@ const presentations: StatementSync = driver.prepare(
 await compare({
   name: 'Reading a page of 100 rows with two relations',
   calls: 200,
-  most: 2,
+  maxRatio: 2,
   floor: call => {
     const rows = page.all(company_id, (call % 40) * 100);
     categories.all(category_id);

@@ -14,52 +14,52 @@ import {
 } from './support/smallTill.ts';
 import { openWorstCompany } from './support/worstCompany.ts';
 
-// Whether a small shop notices what others on the same server have open, have stored and do.
+// Noisy-neighbour benchmark: response times of a small shop while other companies load the same server.
 
-/** How long its till asks and sells, in milliseconds. */
-const TIME = 5000;
-/** The same beside the companies that do their worst, whose searches take seconds. */
-const LONG_TIME = 20_000;
+/** Duration of a measurement, in milliseconds. */
+const MEASURING_MS = 5000;
+/** Longer beside the hostile companies, because their searches take seconds. */
+const LONG_MEASURING_MS = 20_000;
 
-/** The time of 300,000 sales. */
+/** Covers 300,000 sales. */
 const DASHBOARD = '/api/dashboard/admin/stats?type=range&startDate=2026-05-01&endDate=2026-12-05';
 const LONG_RECORDS = ['/api/quotations?search=nothing', '/api/quotations?limit=100'];
 
-const WORST_COMPANIES = 6;
-/** Between two questions of a person beside them, in milliseconds. */
-const REST = 200;
-/** The longest wait beside them, in milliseconds. */
-const MOST_WAIT = { till: 2000, lists: 3000, dashboard: 5000 };
+const HOSTILE_COMPANIES = 6;
+/** Pause between two requests of a user, in milliseconds. */
+const USER_PAUSE_MS = 200;
+/** Allowed wait beside the hostile companies, in milliseconds. */
+const MAX_WAIT_MS = { till: 2000, lists: 3000, dashboard: 5000 };
 
 await onBothDatabases(async name => {
   const till = await openTill();
-  await longestWait(till, after(TIME));
-  const quiet = await longestWait(till, after(TIME));
+  await longestWait(till, after(MEASURING_MS));
+  const quiet = await longestWait(till, after(MEASURING_MS));
 
   await signIn();
   const dashboards = Array.from({ length: 10 }, () => startReading([DASHBOARD]));
   const lists = Array.from({ length: 4 }, () => startReading(LONG_RECORDS));
   await signIn(till.owner);
-  // Until all of them are at it.
+  // Waits until all readers are running.
   await pause(3000);
-  const busy = await longestWait(till, after(TIME));
+  const busy = await longestWait(till, after(MEASURING_MS));
   await Promise.all([...dashboards, ...lists].map(reader => reader.terminate()));
 
   reportWaits(`${name}: beside ten dashboards and the long records of another company`, busy, quiet);
-  await compareWithWorst(name, till);
+  await compareBesideHostileCompanies(name, till);
 });
 
-/** A till and the users of its shop, on an idle server and beside companies that do their worst. */
-async function compareWithWorst(name: string, till: Till) {
-  const idle = await timesOfAll(till, TIME);
+/** Compares a till and the users of its shop on an idle server and beside hostile companies. */
+async function compareBesideHostileCompanies(name: string, till: Till) {
+  const idle = await timesOfAll(till, MEASURING_MS);
   const companies = [];
-  for (let number = 0; number < WORST_COMPANIES; number += 1) {
+  for (let number = 0; number < HOSTILE_COMPANIES; number += 1) {
     companies.push(await openWorstCompany(`worst-${number}-${Date.now()}@shop.co`));
   }
   await signIn(till.owner);
   const workers = companies.map(begin => begin());
   await pause(3000);
-  const busy = await timesOfAll(till, LONG_TIME);
+  const busy = await timesOfAll(till, LONG_MEASURING_MS);
   await Promise.all(workers.map(worker => worker.terminate()));
 
   for (const [asker, who] of [
@@ -73,10 +73,10 @@ async function compareWithWorst(name: string, till: Till) {
     ];
     const longest = Math.max(...busy[asker]);
     report(
-      `${name}: beside ${WORST_COMPANIES} companies that do their worst, ${who} waits ${(usual / floor).toFixed(1)} ` +
+      `${name}: beside ${HOSTILE_COMPANIES} companies that do their worst, ${who} waits ${(usual / floor).toFixed(1)} ` +
         `times as long as on an idle server (${usual.toFixed(0)} ms against ${floor.toFixed(0)} ms), and ` +
-        `${longest.toFixed(0)} ms at most (allowed ${MOST_WAIT[asker]})`,
-      longest <= MOST_WAIT[asker],
+        `${longest.toFixed(0)} ms at most (allowed ${MAX_WAIT_MS[asker]})`,
+      longest <= MAX_WAIT_MS[asker],
     );
   }
 }
@@ -84,9 +84,9 @@ async function compareWithWorst(name: string, till: Till) {
 async function timesOfAll(shop: Till, time: number) {
   const questions = questionsOf(shop);
   const [till, lists, dashboard] = await Promise.all([
-    timesOf(questions.till, after(time), REST),
-    timesOf(questions.lists, after(time), REST),
-    timesOf(questions.dashboard, after(time), REST),
+    timesOf(questions.till, after(time), USER_PAUSE_MS),
+    timesOf(questions.lists, after(time), USER_PAUSE_MS),
+    timesOf(questions.dashboard, after(time), USER_PAUSE_MS),
   ]);
   return { till, lists, dashboard };
 }

@@ -1,4 +1,4 @@
-// First: the server starts on this database when its module is loaded.
+// Must be the first import: `server.ts` starts the server on this database.
 import './support/largeDatabase.ts';
 import { performance } from 'node:perf_hooks';
 import { DatabaseSync } from 'node:sqlite';
@@ -7,7 +7,7 @@ import { middle, report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 import { send, server, signIn } from './support/server.ts';
 
-/** What the owner of a large shop waits for in the evening, against the sums of the same sales by hand, on one thread. */
+/** Response times of a large shop's reports, compared with plain SQL sums of the same sales on one thread. */
 const DASHBOARD = '/api/dashboard/admin/stats';
 const year = `${DASHBOARD}?type=range&startDate=2025-10-01&endDate=2026-09-30`;
 const [aMonth, aYear] = [
@@ -15,7 +15,7 @@ const [aMonth, aYear] = [
   ['2025-10-01', '2026-10-01'],
 ] as const;
 
-const looks = [
+const cases = [
   { name: 'The dashboard of a day', path: `${DASHBOARD}?type=day&date=2026-11-20`, sums: aMonth, most: 0.5 },
   {
     name: 'The dashboard of a month',
@@ -40,7 +40,7 @@ const queries = [
   `SELECT pos_sale_payments.payment_method_id, SUM(amount) ${PAYMENTS} GROUP BY 1`,
 ];
 
-async function msOf(work: () => unknown): Promise<number> {
+async function measureMs(work: () => unknown): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
@@ -48,11 +48,11 @@ async function msOf(work: () => unknown): Promise<number> {
 
 const database = new DatabaseSync(databaseFile, { timeout: 5000 });
 
-async function measure({ name, path, sums, most }: (typeof looks)[number]) {
+async function measure({ name, path, sums, most }: (typeof cases)[number]) {
   const rounds = [];
   for (let round = 0; round < 5; round += 1) {
-    const floor = await msOf(() => queries.map(query => database.prepare(query).all(...sums)));
-    const spent = await msOf(() => send('GET', path));
+    const floor = await measureMs(() => queries.map(query => database.prepare(query).all(...sums)));
+    const spent = await measureMs(() => send('GET', path));
     rounds.push({ floor, spent, ratio: spent / floor });
   }
   const { floor, spent, ratio } = middle(rounds, round => round.ratio);
@@ -61,7 +61,7 @@ async function measure({ name, path, sums, most }: (typeof looks)[number]) {
 }
 
 await signIn();
-for (const look of looks) await measure(look);
+for (const each of cases) await measure(each);
 
 database.exec(`UPDATE pos_sales SET sale_date = datetime(sale_date, '-3 years')
   WHERE sale_id IN (SELECT MIN(sale_id) FROM pos_sales GROUP BY register_session_id)`);

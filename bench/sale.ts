@@ -5,15 +5,14 @@ import { middle, report, timeOf } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 import { headers, openShop, openTerminal, post, send, server } from './support/server.ts';
 
-/** What a sale over the counter costs, and whether a shop with many years of sales still works as quickly. */
+/** Cost of a cash sale, compared with its plain SQL statements, and its growth with the number of stored sales. */
 const FEW = 10_000;
 const MANY = 1_000_000;
-const MOST_TIMES_BY_HAND = 3;
-const MOST_TIMES_AT_COUNTER = 3;
-const MOST_GROWTH = 2;
-const MOST_FOR_TOTAL = 100;
+const MAX_RATIO_TO_STATEMENTS = 3;
+const MAX_RATIO_AT_COUNTER = 3;
+const MAX_GROWTH = 2;
+const MAX_COUNT_MS = 100;
 
-// Five products and an open register.
 const shop = await openShop();
 const { location_id, payment_method_id } = shop;
 const { terminal_id, session_id } = await openTerminal(shop);
@@ -34,12 +33,12 @@ for (let sales = 0; sales < 100; sales += 1) {
   await post('/api/pos-cash/sales', { ...sale, terminal_id: other.terminal_id });
 }
 
-// A till with an open cycle, as the client uses it.
+// Terminal with an open cash cycle, as the client uses it.
 const till = await openTerminal(shop);
 await post('/api/pos-cash/operational-cycles/open', { terminal_id: till.terminal_id });
 let { mark } = await send('GET', `/api/products/dropdown/changes?location_id=${location_id}`);
 
-/** What the client sends for a sale, and what it reads when that is done: the shelf and the receipt. */
+/** Requests of the client for one sale: the sale itself, then the changed stock and the receipt. */
 async function sellAtCounter() {
   const form = { ...sale, terminal_id: till.terminal_id, request_id: randomUUID() };
   const { sale: stored } = await post('/api/pos-cash/sales', form);
@@ -50,7 +49,7 @@ async function sellAtCounter() {
   mark = shelf.mark;
 }
 
-// The same by hand: what a sale has to look up and to write, prepared once on the bare driver.
+// Baseline: the statements that a sale needs at least, prepared once on the database driver.
 const driver = new DatabaseSync(databaseFile, { timeout: 5000 });
 driver.exec('PRAGMA synchronous = FULL');
 const repeat = (text: string) => products.map(() => text).join(', ');
@@ -60,7 +59,7 @@ const prepare = (sql: string) => {
 };
 type Ids = { [Name in 'session_method_id' | 'register_id' | 'last_number' | 'sale_id' | 'last']: number };
 
-const byHand = {
+const statements = {
   user: prepare(`SELECT users.company_id, companies.is_active FROM users
     JOIN companies ON companies.company_id = users.company_id WHERE users.user_id = ?`),
   terminal: prepare(`SELECT terminal_id FROM pos_terminals JOIN locations USING (location_id)
@@ -102,38 +101,38 @@ const byHand = {
 };
 const { series } = driver.prepare('SELECT series FROM document_numbers').get() ?? {};
 
-function sellByHand() {
+function sellWithStatements() {
   const now = new Date().toISOString().slice(0, 19).replace('T', ' ');
-  byHand.user(1);
-  byHand.terminal(terminal_id, 1);
+  statements.user(1);
+  statements.terminal(terminal_id, 1);
   driver.exec('BEGIN IMMEDIATE');
-  byHand.session(terminal_id, 1);
-  byHand.location(location_id, 1);
-  byHand.cashier(1, 1);
-  byHand.products(1, ...products);
-  byHand.stock(location_id, ...products);
-  byHand.method(1, payment_method_id);
-  const { session_method_id, register_id } = byHand.register(session_id, payment_method_id) as Ids;
-  byHand.receive(5000, now, session_method_id);
-  byHand.count(series as string);
-  const { last_number } = byHand.number(series as string) as Ids;
-  const { sale_id } = byHand.sale(
+  statements.session(terminal_id, 1);
+  statements.location(location_id, 1);
+  statements.cashier(1, 1);
+  statements.products(1, ...products);
+  statements.stock(location_id, ...products);
+  statements.method(1, payment_method_id);
+  const { session_method_id, register_id } = statements.register(session_id, payment_method_id) as Ids;
+  statements.receive(5000, now, session_method_id);
+  statements.count(series as string);
+  const { last_number } = statements.number(series as string) as Ids;
+  const { sale_id } = statements.sale(
     location_id,
     terminal_id,
     `H-${last_number}`,
     now,
     payment_method_id,
   ) as Ids;
-  byHand.lines(...products.flatMap(product_id => [sale_id, product_id]));
-  byHand.payment(sale_id, now, now, now, payment_method_id, session_id, session_method_id, register_id);
-  for (const product_id of products) byHand.take(now, product_id, location_id);
-  byHand.movements(...products.flatMap(product_id => [product_id, location_id, sale_id, now]));
-  byHand.link(session_id, sale_id);
+  statements.lines(...products.flatMap(product_id => [sale_id, product_id]));
+  statements.payment(sale_id, now, now, now, payment_method_id, session_id, session_method_id, register_id);
+  for (const product_id of products) statements.take(now, product_id, location_id);
+  statements.movements(...products.flatMap(product_id => [product_id, location_id, sale_id, now]));
+  statements.link(session_id, sale_id);
   driver.exec('COMMIT');
-  byHand.cycle(terminal_id);
+  statements.cycle(terminal_id);
 }
 
-/** Sales of earlier days, each with a line, a payment and its movement. */
+/** Adds sales of earlier days, each with a line, a payment and a stock movement. */
 function addEarlierSales(from: number, to: number) {
   const { last } = driver.prepare('SELECT MAX(sale_id) AS last FROM pos_sales').get() as Ids;
   driver.exec(`BEGIN;
@@ -155,7 +154,9 @@ function addEarlierSales(from: number, to: number) {
     COMMIT; PRAGMA optimize = 0x10002; PRAGMA wal_checkpoint(TRUNCATE)`);
 }
 
-/** How long each of the works takes in the middle, in microseconds: done in turns, so that all meet the same machine. */
+/**
+ * Median time of each function, in microseconds. Alternates between them, so that all run under the same conditions.
+ */
 async function timesOf(calls: number, works: readonly (() => unknown)[]): Promise<number[]> {
   const times: number[][] = works.map(() => []);
   for (let call = 0; call < calls; call += 1) {
@@ -164,12 +165,11 @@ async function timesOf(calls: number, works: readonly (() => unknown)[]): Promis
   return times.map(some => middle(some, time => time));
 }
 
-/** What the shop waits for. */
 async function measure() {
   const emptyPost = () =>
     fetch(`${server.address}/nothing`, { method: 'POST', headers }).then(reply => reply.text());
   const [floor = 0, empty = 0, whole = 0, atCounter = 0] = await timesOf(500, [
-    sellByHand,
+    sellWithStatements,
     emptyPost,
     () => post('/api/pos-cash/sales', sale),
     sellAtCounter,
@@ -197,7 +197,7 @@ addEarlierSales(0, FEW);
 await measure();
 const few = await measure();
 addEarlierSales(FEW, MANY);
-// Lets the client see that the server has closed its connections meanwhile.
+// Lets the HTTP client notice connections that the server has closed meanwhile.
 await pause(100);
 const many = await measure();
 await server.kill();
@@ -209,8 +209,8 @@ for (const [sales, { spent, floor, times }] of [
 ] as const) {
   report(
     `A cash sale of five lines after ${sales.toLocaleString('en')} others: ${times.toFixed(2)} times the same ` +
-      `by hand (at most ${MOST_TIMES_BY_HAND}), ${spent.toFixed(0)} µs against ${floor.toFixed(0)} µs`,
-    times <= MOST_TIMES_BY_HAND,
+      `by hand (at most ${MAX_RATIO_TO_STATEMENTS}), ${spent.toFixed(0)} µs against ${floor.toFixed(0)} µs`,
+    times <= MAX_RATIO_TO_STATEMENTS,
   );
 }
 for (const [sales, { atCounter, whole }] of [
@@ -219,20 +219,20 @@ for (const [sales, { atCounter, whole }] of [
 ] as const) {
   report(
     `The same at the counter, with a cycle and all that is read after it, after ${sales.toLocaleString('en')} others: ` +
-      `${(atCounter / whole).toFixed(2)} times the sale alone (at most ${MOST_TIMES_AT_COUNTER}), ` +
+      `${(atCounter / whole).toFixed(2)} times the sale alone (at most ${MAX_RATIO_AT_COUNTER}), ` +
       `${(atCounter / 1000).toFixed(1)} ms against ${(whole / 1000).toFixed(1)} ms`,
-    atCounter <= whole * MOST_TIMES_AT_COUNTER,
+    atCounter <= whole * MAX_RATIO_AT_COUNTER,
   );
 }
 for (const [name, before] of Object.entries(few.reading)) {
   const after = many.reading[name as keyof typeof many.reading];
   report(
     `Reading ${name}: ${(after / before).toFixed(2)} times as long after ${MANY.toLocaleString('en')} sales ` +
-      `(at most ${MOST_GROWTH}), ${(after / 1000).toFixed(1)} ms`,
-    after <= before * MOST_GROWTH,
+      `(at most ${MAX_GROWTH}), ${(after / 1000).toFixed(1)} ms`,
+    after <= before * MAX_GROWTH,
   );
 }
 report(
-  `Counting the sales for their list: ${(many.count / 1000).toFixed(0)} ms (at most ${MOST_FOR_TOTAL})`,
-  many.count <= MOST_FOR_TOTAL * 1000,
+  `Counting the sales for their list: ${(many.count / 1000).toFixed(0)} ms (at most ${MAX_COUNT_MS})`,
+  many.count <= MAX_COUNT_MS * 1000,
 );

@@ -3,10 +3,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { report } from './support/measure.ts';
 import { post, server } from './support/server.ts';
 
-/** Whether the server stays quick for everybody else while many people sign in. */
+/** Response time of the server while many users sign in, which is expensive because of the password hashes. */
 const PEOPLE = 20;
 const ROUNDS = 10;
-const MOST = 20;
+const MAX_HEALTH_MS = 20;
 
 const people = Array.from({ length: PEOPLE }, (_, number) => ({
   email: `p${number}@shop.co`,
@@ -23,14 +23,14 @@ const signingIn = (async () => {
 const busy = await healthTimes(signingIn);
 await server.kill();
 
-const [floor, spent] = [slowest(idle), slowest(busy)];
+const [floor, spent] = [percentile99(idle), percentile99(busy)];
 report(
-  `/health while ${PEOPLE} people sign in: ${spent.toFixed(1)} ms at the 99th percentile (at most ${MOST}), ` +
+  `/health while ${PEOPLE} people sign in: ${spent.toFixed(1)} ms at the 99th percentile (at most ${MAX_HEALTH_MS}), ` +
     `${(spent / floor).toFixed(1)} times that of an idle server`,
-  spent <= MOST,
+  spent <= MAX_HEALTH_MS,
 );
 
-/** How long /health takes, asked again and again until the work is done. */
+/** Response times of /health, requested repeatedly until the work is done. */
 async function healthTimes(work: Promise<unknown>): Promise<number[]> {
   const times: number[] = [];
   let isDone = false;
@@ -47,6 +47,6 @@ async function healthTimes(work: Promise<unknown>): Promise<number[]> {
   return times;
 }
 
-function slowest(times: number[]): number {
+function percentile99(times: number[]): number {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.99)] as number;
 }

@@ -5,9 +5,9 @@ import { startServer } from '../tests/support/serverProcess.ts';
 import { report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 
-/** Whether a shop with many years of sales waits for its server. */
+/** Start time of the server with a million sales. */
 const SALES = 1_000_000;
-const MOST = 2000;
+const MAX_START_MS = 2000;
 
 const environment = { DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile, PORT: String(await freePort()) };
 const timeToStart = async () => {
@@ -30,7 +30,7 @@ database.exec(`
 database.close();
 const full = await timeToStart();
 report(
-  `Starting with ${SALES.toLocaleString('en')} sales: ${full.toFixed(0)} ms (at most ${MOST}), ` +
+  `Starting with ${SALES.toLocaleString('en')} sales: ${full.toFixed(0)} ms (at most ${MAX_START_MS}), ` +
     `${(full / empty).toFixed(2)} times that of an empty shop`,
-  full <= MOST,
+  full <= MAX_START_MS,
 );

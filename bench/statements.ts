@@ -1,15 +1,17 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-// First: the server starts on this database when its module is loaded.
+// Must be the first import: `server.ts` starts the server on this database.
 import './support/newDatabase.ts';
 import { findProgram } from '../tests/support/programs.ts';
 import { startEmptyMysql } from './support/emptyMysql.ts';
 import { report } from './support/measure.ts';
 import { moveServer, openShop, openTerminal, post, send, server } from './support/server.ts';
 
-/** What one more article on a saved sale costs beside the new sale. Each statement is a way to the database and back. */
-const MOST_TIMES = 1.2;
+/**
+ * Number of statements for changing a saved sale, compared with a new sale. Each one is a round trip to the database.
+ */
+const MAX_RATIO = 1.2;
 
 if (findProgram('mysql')) {
   const directory = mkdtempSync(join(tmpdir(), 'vantiro-statements-'));
@@ -31,7 +33,7 @@ if (findProgram('mysql')) {
     const [rows] = await connection.query("SHOW GLOBAL STATUS LIKE 'Questions'");
     return Number((rows as { Value: string }[])[0]?.Value);
   };
-  /** Without the one that counts. */
+  /** Excludes the counting statement itself. */
   const countIn = async (work: () => Promise<unknown>) => {
     const before = await count();
     await work();
@@ -44,7 +46,7 @@ if (findProgram('mysql')) {
       payment_method_id,
     });
 
-  // What a server asks for once, it has asked for then.
+  // Warm-up: some statements only run once per server.
   await change(await sell());
   let saleId = 0;
   const sold = await countIn(async () => {
@@ -53,8 +55,8 @@ if (findProgram('mysql')) {
   const changed = await countIn(() => change(saleId));
   report(
     `One more article on a saved sale of five: ${changed} statements against ${sold} for the new sale ` +
-      `(at most ${MOST_TIMES} times as many)`,
-    changed <= sold * MOST_TIMES,
+      `(at most ${MAX_RATIO} times as many)`,
+    changed <= sold * MAX_RATIO,
   );
   await server.kill();
   await stop();

@@ -3,23 +3,23 @@ import { build } from 'vite';
 import { runNode } from './runNode.ts';
 
 const FOLDER = 'dist/phone';
-/** `bcrypt` is made for every machine but phones. This one has the same functions and hashes. */
-const HASHING = '@node-rs/bcrypt';
+/** `bcrypt` has no build for phones. This package has the same API and hashes. */
+const HASHING_PACKAGE = '@node-rs/bcrypt';
 const HASHING_VERSION = '1.10.8';
 
-/** The programs, the second of which runs as a thread and stands beside the code that starts it. */
-const PROGRAMS = {
+/** Entry points. The PDF worker must be next to the code that starts it. */
+const ENTRY_POINTS = {
   main: 'server/main.ts',
   'assets/pdfThread': 'server/services/integrations/pdf/pdfThread.ts',
 };
 
-// Only what an earlier build left: whoever tried the folder has records and secrets beside it.
+// Deletes only earlier build output: after a trial run, the folder also contains a database and secrets.
 rmSync(`${FOLDER}/assets`, { recursive: true, force: true });
 await buildServer();
 installHashing();
 runNode('node_modules/vite/bin/vite.js', 'build', '--mode', 'phone', '--logLevel', 'warn');
 
-/** The phone entry and the thread with all that they import, but for what is not JavaScript. */
+/** Bundles the entry points with all dependencies, except native modules. */
 function buildServer() {
   return build({
     configFile: false,
@@ -29,7 +29,7 @@ function buildServer() {
     ssr: { noExternal: true, external: ['bcrypt'] },
     build: {
       ssr: true,
-      rolldownOptions: { input: PROGRAMS, output: { paths: { bcrypt: HASHING } } },
+      rolldownOptions: { input: ENTRY_POINTS, output: { paths: { bcrypt: HASHING_PACKAGE } } },
       outDir: FOLDER,
       emptyOutDir: false,
       target: 'node24',
@@ -37,16 +37,20 @@ function buildServer() {
   });
 }
 
-/** Machine code: for the phones, and for this machine to try the folder on. */
+/** Installs the native module for phones, and for this machine, so that the folder can be tried here. */
 function installHashing() {
-  const packages = [HASHING, `${HASHING}-android-arm64`, `${HASHING}-android-arm-eabi`];
+  const packages = [
+    HASHING_PACKAGE,
+    `${HASHING_PACKAGE}-android-arm64`,
+    `${HASHING_PACKAGE}-android-arm-eabi`,
+  ];
 
   writeFileSync(`${FOLDER}/package.json`, '{ "private": true, "type": "module" }\n');
   runNode(
     String(process.env.npm_execpath),
     'install',
     ...packages.map(name => `${name}@${HASHING_VERSION}`),
-    // Without force, npm refuses what is made for other machines.
+    // By default, npm refuses packages for other platforms.
     ...['--force', '--no-save', '--no-package-lock', '--no-audit', '--no-fund'],
     ...['--prefix', FOLDER],
   );

@@ -10,10 +10,13 @@ const SOURCES = [
   'package-lock.json',
 ];
 
-/** Beside what was built of them. No browser is given a file whose name begins with a point. */
+/** File in the built client that contains the hash of its sources. The server does not serve dotfiles. */
 export const MARK = '.sources';
 
-/** Tells apart what a client can be built of. Times do not: the files of an archive may be older than the last build. */
+/**
+ * Hash of all files that the client is built from. Modification times are no alternative: files from an archive may be
+ * older than the last build.
+ */
 export function markOfSources(): string {
   const files = globSync(SOURCES, { exclude: ['public/client*', 'server/uploads'] });
   const digest = createHash('sha256');

@@ -2,7 +2,7 @@ import { loadEnvironmentFile } from '../server/config/environmentFile.ts';
 import { settings } from '../server/config/settings.ts';
 import { orStop } from './orStop.ts';
 
-/** Brings a MySQL or MariaDB schema to the full set of tables, first roles and permissions. */
+/** Creates or completes the tables, first roles and permissions of a MySQL or MariaDB schema. */
 orStop(loadEnvironmentFile);
 process.env.DB_DIALECT = 'mysql';
 const { database, host, port } = orStop(() => settings.database.server);

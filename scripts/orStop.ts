@@ -1,4 +1,4 @@
-/** Whoever starts a script needs the sentence that says what to mend, and no stack. */
+/** Runs a function. If it throws, prints the message without a stack trace and exits. */
 export function orStop<Result>(work: () => Result): Result {
   try {
     return work();

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 
-/** Runs a program on the project's own Node.js and ends this one when it fails. */
+/** Runs a script with the project's own Node.js version, and exits if it fails. */
 export function runNode(file: string, ...options: string[]) {
   const { status } = spawnSync(process.execPath, [file, ...options], { stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);

@@ -7,7 +7,7 @@ import { runNode } from './runNode.ts';
 runNode('node_modules/@biomejs/biome/bin/biome', 'ci');
 runNode('node_modules/typescript/bin/tsc');
 
-if (existsSync('/etc/debian_version') && process.getuid?.() === 0) install();
+if (existsSync('/etc/debian_version') && process.getuid?.() === 0) installMissingPackages();
 const skipped = missingPrograms();
 for (const { project, debianPackage } of skipped) {
   console.warn(`Skipped: the tests of "${project}", which need ${debianPackage}`);
@@ -18,7 +18,7 @@ const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)]
 const vitest = await startVitest('test', filter, options);
 await vitest.exit();
 
-function install() {
+function installMissingPackages() {
   const names = usefulPackages();
   if (names.length === 0) return;
   console.log(`Installing ${names.join(' and ')}…`);

@@ -20,10 +20,10 @@ const CLIENT = 'public/client';
 
 bootstrapObservers();
 
-/** The steps that every request passes in this order, until one of them answers. */
+/** Express application. The middleware runs in this order for every request. */
 export const app = express();
 
-// From anybody else a forwarded address or scheme is only a claim.
+// Forwarded addresses and schemes are accepted only from these proxies, because any client can send the headers.
 const { trustedProxies } = settings;
 app.set('trust proxy', trustedProxies.length > 0 ? trustedProxies : ['loopback', 'linklocal', 'uniquelocal']);
 app.set('query parser', 'extended');
@@ -38,7 +38,7 @@ app.use(readBody);
 app.use(trimRequestData);
 
 app.use('/uploads', express.static(getUploadsDir(), { dotfiles: 'allow', setHeaders: forbidScripts }));
-// Whatever changes in one of these files changes its name as well: nobody has to ask for it twice.
+// File names contain a content hash, so browsers can cache the files without revalidation.
 app.use('/assets', express.static(`${CLIENT}/assets`, { immutable: true, maxAge: '1y' }));
 app.use(express.static(CLIENT));
 app.use(accessLog);
@@ -47,27 +47,27 @@ app.get('/health', NetworkController.getHealth);
 app.get('/api/network/workspace', NetworkController.getWorkspace);
 app.use(routes);
 
-// Any other address is a screen of the client.
+// All other URLs are routes of the client.
 app.get(/^(?!\/api\/)/, (_request, response) => response.sendFile('index.html', { root: CLIENT }));
 app.use((request, response) => {
   response.status(404).json({ success: false, message: 'Route not found', path: request.originalUrl });
 });
 app.use(errorHandler);
 
-/** A picture can hold a script, which would run in the name of whoever opens it. */
+/** SVG images can contain scripts, which would run with the session of the user who opens them. */
 function forbidScripts(response: express.Response) {
   response.set('Content-Security-Policy', 'sandbox');
 }
 
-/** Lets SIGTERM and SIGINT end the process, after a write that is under way. */
+/** Graceful shutdown on SIGTERM and SIGINT: waits for pending writes to SQLite. */
 export function endOnSignal() {
   let isEnding = false;
   const end = (signal: string) => {
-    // A terminal and npm may both pass it on.
+    // The signal may arrive twice, from the terminal and from npm.
     if (isEnding) return;
     isEnding = true;
     console.log(`${signal} received. Shutting down gracefully...`);
-    // A MySQL server takes back by itself what was not committed, and it may be the one that hangs.
+    // MySQL rolls back open transactions by itself, and waiting could block if its server hangs.
     const closed = db.dialect === 'sqlite' ? db.close() : Promise.resolve();
     closed.catch(console.error).finally(() => process.exit(0));
   };

@@ -5,7 +5,7 @@ import { completeEnvironmentFile, loadEnvironmentFile } from './config/environme
 import { requireSettings, settings } from './config/settings.ts';
 import { isDiskFull } from './lib/errors.ts';
 
-/** The way to start on a phone: beside the app that shows the client, for itself and other devices of the shop. */
+// Entry point for phones: runs inside the phone app, and also serves other devices in the local network.
 const runtimeRoot = import.meta.dirname;
 const dataDirectory = join(runtimeRoot, 'data');
 process.chdir(runtimeRoot);
@@ -21,7 +21,7 @@ try {
 } catch (error) {
   log('startup failed', error);
   console.error('Failed to start Lumidora mobile server', error);
-  // The app would take the end of the process for a crash.
+  // Keeps the process alive, because the app would report its end as a crash.
   setInterval(() => {}, 60_000);
 }
 
@@ -50,7 +50,7 @@ async function start() {
     await bootstrapDatabase();
   };
   await db.start(prepare).catch(error => {
-    // Every request tries it again, and says that the disk is full until somebody has made room.
+    // On a full disk the server starts nevertheless: each request tries again, and reports the full disk.
     if (!isDiskFull(error)) throw error;
     log('the database cannot be brought up to date', error);
   });
@@ -64,7 +64,7 @@ async function start() {
   keepForgetting();
 }
 
-/** What the environment does not say. The data always lie beside the entry. */
+/** Sets defaults for missing environment variables. The data folder is always beside this file. */
 function fillDefaults() {
   const defaults = {
     RUN_MODE: 'production',

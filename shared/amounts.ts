@@ -1,27 +1,27 @@
-/** Rounds halves up, as one does by hand: 1.005 becomes 1.01, although 1.005 * 100 is 100.49999999999999. */
+/** Rounds half up without floating-point errors: 1.005 becomes 1.01, although 1.005 * 100 is 100.49999999999999. */
 export function roundTo(value: number, places: number): number {
   const unit = 10 ** places;
-  // A number holds fifteen digits for certain; what stands behind them is noise.
+  // Floating-point numbers are exact to fifteen significant digits; further ones are rounding errors.
   return Math.floor(Number((value * unit).toPrecision(15)) + 0.5) / unit;
 }
 
 export const roundQuantity = (quantity: number) => roundTo(quantity, 6);
 
-/** Whatever is not rounded to nothing can be stored, moved and sold. */
+/** Smallest quantity that `roundQuantity` does not round to zero. */
 export const LEAST_QUANTITY = 0.000001;
 
-/** What was measured, with the decimals of its unit. Less than these can tell stays as it is, so that a rest can go. */
+/** Rounds to the decimals of a unit. Smaller quantities keep their decimals, so that a remainder can be sold. */
 export const roundMeasured = (quantity: number, places: number) =>
   quantity < 10 ** -places ? roundQuantity(quantity) : roundTo(quantity, places);
 
-/** Where large amounts have left a small one, their noise lies further in front, but still behind all that is sold. */
+/** Rounds to cents. `roundQuantity` first removes floating-point errors, which are larger after subtractions. */
 export const roundMoney = (amount: number) => roundTo(roundQuantity(amount), 2);
 
 export const toCents = (amount: number) => roundTo(amount * 100, 0);
 
 /**
- * Splits an amount by weights into shares of whole cents. The last one also gets what the rounding left over; where all
- * is given away before, the last ones get nothing.
+ * Splits an amount by weights into shares of whole cents. The last share includes the rounding difference. If the
+ * shares are rounded up, the last ones can be zero.
  */
 export function splitAmount(amount: number, weights: readonly number[], round = Math.floor): number[] {
   const [cents, total] = [toCents(amount), sum(weights)];
@@ -40,48 +40,49 @@ type DiscountAndTax = Record<'discount' | 'tax', number>;
 type LineAmounts = Record<'quantity' | 'unit_price', number> & DiscountAndTax;
 
 /**
- * Adds the lines up as they are, with what is given or charged beside them, and rounds once. What the parts lack or
- * exceed of the total when they are rounded, too, is in the subtotal: a receipt adds up.
+ * Sums the lines with the discount and tax outside the lines, and rounds only the sums. The subtotal includes the
+ * rounding difference, so that the amounts on a receipt add up to the total.
  */
 export function totalsOf(lines: readonly LineAmounts[], beside: DiscountAndTax) {
   const gross = sum(lines.map(line => line.quantity * line.unit_price));
-  const given = sum(lines.map(line => line.discount)) + beside.discount;
-  const charged = sum(lines.map(line => line.tax)) + beside.tax;
-  const [discount, tax] = [roundMoney(given), roundMoney(charged)];
-  const total_amount = roundMoney(gross - given + charged);
+  const discounts = sum(lines.map(line => line.discount)) + beside.discount;
+  const taxes = sum(lines.map(line => line.tax)) + beside.tax;
+  const [discount, tax] = [roundMoney(discounts), roundMoney(taxes)];
+  const total_amount = roundMoney(gross - discounts + taxes);
   return { subtotal: roundMoney(total_amount + discount - tax), discount, tax, total_amount };
 }
 
-/** A sale keeps whole amounts alone: what its lines do not explain was given or charged on the sale itself. */
+/** Discount and tax on the sale itself: the stored totals of the sale minus the amounts of its lines. */
 export function amountsBesideLines(sale: DiscountAndTax, lines: readonly DiscountAndTax[]): DiscountAndTax {
   const beside = (name: keyof DiscountAndTax) =>
     roundMoney(lines.reduce((left, line) => left - line[name], sale[name]));
   return { discount: beside('discount'), tax: beside('tax') };
 }
 
-/** "1.234.567", "1,234.50" and "50.000", but not "0.125", where the mark can only be the decimal one. */
-const WITH_THOUSANDS = /^(?!0[.,]\d{3}$)\d{1,3}([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/;
-const PLAIN = /^(?=.*\d)\d*[.,]?\d*$/;
-/** "50.0000" is none: nobody can tell whether a digit is missing, or which one is too many. */
+/** Matches "1.234.567", "1,234.50" and "50.000", but not "0.125", where the mark can only be the decimal one. */
+const THOUSANDS_SEPARATORS = /^(?!0[.,]\d{3}$)\d{1,3}([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/;
+const SINGLE_DECIMAL_MARK = /^(?=.*\d)\d*[.,]?\d*$/;
+/** At most two decimals, except after a zero. Refuses "50.0000", where a digit may be missing or one too many. */
 const MONEY = /^(?=.*\d)(?:\d*[.,]?\d{0,2}|0[.,]\d+)$/;
 
 function withoutThousands(typed: string): string {
-  const mark = WITH_THOUSANDS.exec(typed)?.[1];
+  const mark = THOUSANDS_SEPARATORS.exec(typed)?.[1];
   return mark ? typed.replaceAll(mark, '') : typed;
 }
 
-const readDigits = (digits: string, form: RegExp) =>
-  form.test(digits) ? Number(digits.replace(',', '.')) : undefined;
+const parseDigits = (digits: string, pattern: RegExp) =>
+  pattern.test(digits) ? Number(digits.replace(',', '.')) : undefined;
 
 /**
- * The money that somebody typed, with points and commas as in Colombia or the other way round. What cannot be read
- * is no amount: the form refuses it and never takes it for 0.
+ * Parses a typed amount with either point or comma as the decimal mark. Returns undefined for invalid input, which
+ * forms must refuse and not treat as 0.
  */
-export const readAmount = (text: string) => readDigits(withoutThousands(text.trim()), MONEY);
+export const readAmount = (text: string) => parseDigits(withoutThousands(text.trim()), MONEY);
 
-/** A quantity that somebody typed. A single mark stands before its decimals: 1.500 is one and a half. */
+/** Parses a typed quantity. A single separator is the decimal mark: 1.500 is one and a half. */
 export function readQuantity(text: string): number | undefined {
   const typed = text.trim();
-  const quantity = readDigits(typed, PLAIN) ?? readDigits(withoutThousands(typed), PLAIN);
+  const quantity =
+    parseDigits(typed, SINGLE_DECIMAL_MARK) ?? parseDigits(withoutThousands(typed), SINGLE_DECIMAL_MARK);
   return quantity === undefined ? undefined : roundQuantity(quantity);
 }

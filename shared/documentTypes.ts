@@ -1,4 +1,4 @@
-/** The electronic documents that the tax authority takes. */
+/** Types of electronic documents that the tax authority accepts. */
 export const DOCUMENT_TYPES = [
   'INVOICE',
   'CREDIT_NOTE',
@@ -8,5 +8,5 @@ export const DOCUMENT_TYPES = [
 ] as const;
 export type DocumentType = (typeof DOCUMENT_TYPES)[number];
 
-/** Credit and debit notes name the accepted invoice that they correct. */
+/** True for credit and debit notes, which refer to the accepted invoice that they correct. */
 export const isNote = (type: DocumentType) => type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';

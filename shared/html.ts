@@ -1,4 +1,11 @@
-const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+};
 
-/** A text as it stands in HTML, inside an attribute too. */
-export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, sign => SIGNS[sign] ?? sign);
+/** Escapes a text for HTML content and attributes. */
+export const escapeHtml = (text: string) =>
+  text.replace(/[&<>"']/g, character => ENTITIES[character] ?? character);

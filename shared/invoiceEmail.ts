@@ -1,8 +1,8 @@
 import { escapeHtml } from './html.ts';
 
-// The e-mail with which an invoice reaches its customer, as it is sent and as the settings show it.
+// Template of the email that delivers an invoice, for sending it and for the preview in the settings.
 
-/** In the language of the customers, whatever the shop reads. */
+/** Always in Spanish, the language of the customers, whatever the language of the client. */
 export const DEFAULT_SUBJECT = 'Factura electronica {{invoice_number}}';
 
 const CELL = 'padding: 8px; border: 1px solid #e5e7eb;';
@@ -19,8 +19,8 @@ export const defaultInvoiceEmailTemplate = `<div style="font-family: Arial, sans
   <p>Gracias,<br>{{company_name}}</p>
 </div>`;
 
-/** They are filled in this order, so that a name may hold the place of the logo. */
-const NAMES = [
+/** Template variables, replaced in this order: the other values can contain the placeholder of the logo. */
+const VARIABLES = [
   'company_name',
   'customer_name',
   'invoice_number',
@@ -30,17 +30,17 @@ const NAMES = [
   'logo',
 ] as const;
 
-/** What stands in the places of the templates. */
-export type InvoiceEmailValues = Record<Exclude<(typeof NAMES)[number], 'logo'>, string>;
+/** Values of the template variables, without the logo. */
+export type InvoiceEmailValues = Record<Exclude<(typeof VARIABLES)[number], 'logo'>, string>;
 
-const placeOf = (name: string) => `{{${name}}}`;
+const placeholderOf = (name: string) => `{{${name}}}`;
 
-export const EMAIL_VARIABLES = NAMES.map(placeOf);
+export const EMAIL_VARIABLES = VARIABLES.map(placeholderOf);
 
 const fill = (text: string, values: InvoiceEmailValues & { logo: string }) =>
-  NAMES.reduce((filled, name) => filled.replaceAll(placeOf(name), () => values[name]), text);
+  VARIABLES.reduce((filled, name) => filled.replaceAll(placeholderOf(name), () => values[name]), text);
 
-/** A name with a tag in it stays a name. */
+/** Fills the HTML template. Escapes the values, so that a name cannot contain markup. */
 export function fillInvoiceEmail(html: string, values: InvoiceEmailValues, logo: string | null | undefined) {
   const texts = Object.entries(values).map(([name, text]) => [name, escapeHtml(text)]);
   return fill(html, { ...(Object.fromEntries(texts) as InvoiceEmailValues), logo: logoBlock(logo) });
@@ -52,7 +52,7 @@ function logoBlock(address: string | null | undefined): string {
   return `<div style="margin-bottom: 20px;"><img src="${source}" alt="Logo" style="max-height: 72px; max-width: 220px;"></div>`;
 }
 
-/** A subject is one line of plain text. */
+/** Fills the subject as a single line of plain text. */
 export const fillInvoiceEmailSubject = (subject: string, values: InvoiceEmailValues) =>
   fill(subject, { ...values, logo: '' })
     .replace(/[\s\p{Cc}]+/gu, ' ')

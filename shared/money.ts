@@ -1,16 +1,16 @@
 import { roundMoney, roundTo } from './amounts.ts';
 
-// How a company writes its money. Sums keep their cents for taxes and invoices; what people pay, owe and count is what
-// they read.
+// Currency formats. Stored totals keep their cents for taxes and invoices; amounts that are paid, owed or counted are
+// rounded as they are displayed.
 
-/** Behind the decimal mark. */
+/** Number of displayed decimals. */
 export const digitsOf = (currency: string) => (currency === 'COP' ? 0 : 2);
 
-/** An amount as people read it: pesos have no cents. */
+/** Rounds an amount as it is displayed: pesos have no cents. */
 export const asWritten = (amount: number, currency: string) =>
   roundTo(roundMoney(amount), digitsOf(currency));
 
-/** By how much an amount is more than another one for whoever reads them: not at all where both are written alike. */
+/** Difference of two amounts as displayed: zero if both look the same. */
 export const difference = (amount: number, other: number, currency: string) =>
   roundMoney(asWritten(amount, currency) - asWritten(other, currency));
 
@@ -28,39 +28,39 @@ const LOCALES: Record<string, string> = {
   SEK: 'sv-SE',
 };
 
-/** Making a formatter costs far more than using it, and a long table has many cells. */
+/** Cache of formatters, because creating one is far slower than using it, and a long table has many cells. */
 const moneyFormats = new Map<string, Intl.NumberFormat>();
 
-function moneyFormat(currency: string, mostDigits = digitsOf(currency)): Intl.NumberFormat {
-  const key = `${currency} ${mostDigits}`;
+function moneyFormat(currency: string, maxDigits = digitsOf(currency)): Intl.NumberFormat {
+  const key = `${currency} ${maxDigits}`;
   const format =
     moneyFormats.get(key) ??
     new Intl.NumberFormat(LOCALES[currency] ?? 'en-US', {
       style: 'currency',
       currency,
       minimumFractionDigits: digitsOf(currency),
-      maximumFractionDigits: mostDigits,
+      maximumFractionDigits: maxDigits,
     });
   moneyFormats.set(key, format);
   return format;
 }
 
-/** More digits are for prices alone, which nobody hands over: a millilitre can cost two and a half. */
+/** Formats an amount. Use `maxDigits` only for unit prices, which are never paid as such: a millilitre can cost 2.5. */
 export function formatMoney(
   value: number | string | null | undefined,
   currency = 'COP',
-  mostDigits?: number,
+  maxDigits?: number,
 ): string {
   const amount = typeof value === 'string' ? Number.parseFloat(value) : (value ?? Number.NaN);
   if (Number.isNaN(amount)) return '—';
   try {
-    return moneyFormat(currency, mostDigits).format(mostDigits ? amount : asWritten(amount, currency));
+    return moneyFormat(currency, maxDigits).format(maxDigits ? amount : asWritten(amount, currency));
   } catch {
     return `${currency} ${amount.toFixed(2)}`;
   }
 }
 
-/** What stands before an amount that is typed: "$", "€", or the code of a currency that has no sign. */
+/** Currency symbol for input fields: "$", "€", or the currency code if there is no symbol. */
 export function currencySign(currency: string): string {
   try {
     const parts = moneyFormat(currency).formatToParts(0);

@@ -3,7 +3,7 @@ interface Presentation {
   sale_price: number;
 }
 
-/** What is one unit of a product, at the price of the product, goes along with that price. All others keep theirs. */
+/** True if a price change of the product also applies to a presentation: a single unit with the same price. */
 export const followsPrice = (
   { equivalence_units, sale_price }: Presentation,
   { selling_price }: { selling_price: number | null },

@@ -1,10 +1,10 @@
-/** The roles that hold every permission. */
+/** Roles with all permissions. */
 export const FULL_ACCESS_ROLE_NAMES: readonly string[] = ['admin', 'maestro', 'superadmin'];
 
-/** The screens that lead to a sale. */
+/** Resources of the screens from which a sale starts. */
 export const WAY_TO_SELL: readonly string[] = ['posTerminals', 'posOrders'];
 
-/** What nobody can sell without having read it: the counter, what lies on the shelf, and whom one lends to. */
+/** Resources that the sale screen reads, such as registers, products and clients. */
 export const READ_TO_SELL: readonly string[] = [
   ...WAY_TO_SELL,
   'posRegisters',
@@ -19,7 +19,7 @@ export const READ_TO_SELL: readonly string[] = [
 
 type Granted = (resource: string, action: string) => boolean;
 
-/** The permissions that somebody has, and with the right to sell also that of reading these resources. */
+/** Adds implied permissions: users who can create sales can also read the given resources. */
 export const withReadingToSell =
   (isGranted: Granted, readToSell: readonly string[]): Granted =>
   (resource, action) =>

@@ -1,10 +1,10 @@
-// First: the server starts on this database when its module is loaded.
+// Must be the first import: `server.ts` starts the server on this database.
 import './largeDatabase.ts';
 import { findProgram } from '../../tests/support/programs.ts';
 import { startLargeMysql } from './largeMysql.ts';
 import { moveServer, server, signIn } from './server.ts';
 
-/** Measures the large shop on SQLite, and then on MariaDB where that is installed. */
+/** Measures the large shop on SQLite, and then on MariaDB if it is installed. */
 export async function onBothDatabases(measure: (database: 'SQLite' | 'MariaDB') => Promise<void>) {
   await signIn();
   await measure('SQLite');

@@ -3,16 +3,16 @@ import { Worker } from 'node:worker_threads';
 import { report } from './measure.ts';
 import { headers, post, server } from './server.ts';
 
-const OTHERS = 4;
+const READERS = 4;
 const ROUNDS = 5;
 const SALES = 200;
-const MOST_TIMES = 2;
+const MAX_RATIO = 2;
 
 const place = { location_id: 1, terminal_id: 1, payment_method_id: 1 };
 const products = [1, 2, 3, 4, 5];
 const saleItems = products.map(product_id => ({ product_id, quantity: 1, unit_price: 1000 }));
 
-/** Whether a till of the large shop waits while others read for long. */
+/** Compares the time of a sale in the large shop with and without simultaneous long-running reads. */
 export async function compareTill(reading: string, lists: readonly string[]) {
   for (const product_id of products) {
     const arrival = { movement_type: 'IN', reference_type: 'ADJUSTMENT', quantity: 1_000_000 };
@@ -22,19 +22,19 @@ export async function compareTill(reading: string, lists: readonly string[]) {
   const [quiet, busy]: [number[], number[]] = [[], []];
   for (let round = 0; round < ROUNDS; round += 1) {
     quiet.push(...(await timesOfSales()));
-    const others = Array.from({ length: OTHERS }, (_, first) => startReading(lists, first * 3));
+    const others = Array.from({ length: READERS }, (_, first) => startReading(lists, first * 3));
     busy.push(...(await timesOfSales()));
     await Promise.all(others.map(other => other.terminate()));
   }
-  const [floor, spent] = [slowest(quiet), slowest(busy)];
+  const [floor, spent] = [percentile99(quiet), percentile99(busy)];
   report(
-    `A sale while ${OTHERS} others ${reading}: ${(spent / floor).toFixed(2)} times that of a quiet ` +
-      `shop at the 99th percentile (at most ${MOST_TIMES}), ${spent.toFixed(1)} ms against ${floor.toFixed(1)} ms`,
-    spent <= floor * MOST_TIMES,
+    `A sale while ${READERS} others ${reading}: ${(spent / floor).toFixed(2)} times that of a quiet ` +
+      `shop at the 99th percentile (at most ${MAX_RATIO}), ${spent.toFixed(1)} ms against ${floor.toFixed(1)} ms`,
+    spent <= floor * MAX_RATIO,
   );
 }
 
-/** Somebody who reads in the name of whoever is signed in now, until the thread is ended. */
+/** Starts a worker that reads lists as the user signed in now, until it is terminated. */
 export function startReading(lists: readonly string[], first = 0) {
   const workerData = { address: server.address, headers, lists, first };
   return new Worker(new URL('./readLists.ts', import.meta.url), { workerData });
@@ -50,6 +50,6 @@ async function timesOfSales(): Promise<number[]> {
   return times;
 }
 
-function slowest(times: number[]): number {
+function percentile99(times: number[]): number {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.99)] as number;
 }

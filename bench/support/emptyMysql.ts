@@ -3,10 +3,10 @@ import { once } from 'node:events';
 import { createConnection } from 'mysql2/promise';
 import { startMariadb } from '../../tests/support/mariadb.ts';
 
-/** A MariaDB server on new files, with the tables that ours needs, and the settings that lead to it. */
+/** Starts a MariaDB server with the application's empty tables. Returns its connection settings. */
 export async function startEmptyMysql(directory: string, DB_NAME: string, options?: readonly string[]) {
   const { process: database, environment } = await startMariadb(directory, options);
-  // A benchmark that fails leaves no server behind.
+  // Stops the database if the benchmark fails.
   process.once('exit', () => database.kill());
   const { DB_HOST: host, DB_PORT: port } = environment;
   const connection = await createConnection({ host, port: Number(port), user: 'root' });

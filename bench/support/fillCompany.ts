@@ -1,4 +1,4 @@
-// First: it notes where Express mounts the routes.
+// Must be the first import: it records where Express mounts the routes.
 import { routesOf } from '../../tests/support/routes.ts';
 
 const { app } = await import('../../server/app.ts');
@@ -11,20 +11,20 @@ const { learnForms } = await import('./wantedForms.ts');
 type AnyModel = import('../../server/lib/model/model.ts').AnyModel;
 type Column = AnyModel['definition']['columns'][string];
 
-// Gives a company thousands of everything that can be stored, and prints what its owner can ask for:
+// Fills all tables of a company with thousands of rows, and prints the requests that its owner can send:
 // node bench/support/fillCompany.ts company_id "Bearer …"
 const company = Number(process.argv[2]);
 const authorization = String(process.argv[3]);
 const ROWS = 2000;
-/** Of so many rows, one has the longest texts. */
-const ONE_OF = 10;
-const ROWS_AT_ONCE = 50;
+/** Every tenth row has texts of the maximum length. */
+const LONG_TEXT_INTERVAL = 10;
+const BATCH_SIZE = 50;
 
-/** What all companies share belongs to none. */
-const SHARED = ['companies', 'permissions'];
-const models = Object.values<AnyModel>(modelRegistry).filter(({ table }) => !SHARED.includes(table));
+/** Tables without a company. */
+const SHARED_TABLES = ['companies', 'permissions'];
+const models = Object.values<AnyModel>(modelRegistry).filter(({ table }) => !SHARED_TABLES.includes(table));
 
-/** The key of the first new row of each table. The rows of all tables belong together one by one. */
+/** Key of the first new row, by model name and by key column. The rows of all tables refer to each other in order. */
 const firstKeys = new Map<string, number>();
 for (const { name, table, key } of models) {
   const [newest] = await db.lists(`SELECT MAX(${key}) FROM ${table}`);
@@ -33,7 +33,7 @@ for (const { name, table, key } of models) {
 }
 
 for (const model of models) await db.transaction(() => fill(model));
-// The engine has to know how much there is by now.
+// Updates the table statistics for the query planner.
 if (db.dialect === 'sqlite') await db.run('ANALYZE');
 
 const columns = Map.groupBy(
@@ -49,14 +49,14 @@ const routes = routesOf(app.router)
   }));
 const readings = routes.filter(({ method }) => method === 'GET');
 const changes = routes.filter(({ method }) => method !== 'GET');
-const forms = await learnForms(app, changes, wordOf, authorization);
+const forms = await learnForms(app, changes, formValueOf, authorization);
 console.log(
   JSON.stringify({ readings, changes: changes.map((route, index) => ({ ...route, form: forms[index] })) }),
 );
 await db.close();
 
-/** What a form says under the name of a column; where tables differ in their words, nothing. */
-function wordOf(name: string, row: number) {
+/** Value for a form field that is named like a column. Null if the tables' values for it differ. */
+function formValueOf(name: string, row: number) {
   const firstKey = firstKeys.get(name);
   if (firstKey !== undefined) return firstKey + row;
   const [[, column] = []] = columns.get(name) ?? [];
@@ -68,19 +68,19 @@ function wordOf(name: string, row: number) {
   const words = new Set(
     columns.get(name)?.map(([, { type }]) => type.kind === 'enumeration' && type.words[0]),
   );
-  return words.size > 1 ? null : contentOf(name, column, row);
+  return words.size > 1 ? null : columnValueOf(name, column, row);
 }
 
 async function fill({ name, table, key, definition }: AnyModel) {
   const columns = Object.entries(definition.columns);
   const names = [key, ...columns.map(([name]) => `\`${name}\``)];
   const row = `(${names.map(() => '?').join(', ')})`;
-  for (let from = 0; from < ROWS; from += ROWS_AT_ONCE) {
-    const rows = Array.from({ length: ROWS_AT_ONCE }, (_, index) => [
+  for (let from = 0; from < ROWS; from += BATCH_SIZE) {
+    const rows = Array.from({ length: BATCH_SIZE }, (_, index) => [
       Number(firstKeys.get(name)) + from + index,
-      ...columns.map(([name, column]) => contentOf(name, column, from + index)),
+      ...columns.map(([name, column]) => columnValueOf(name, column, from + index)),
     ]);
-    // Some tables keep one row for each company.
+    // Some tables allow only one row per company.
     await db.run(
       `INSERT INTO ${table} (${names.join(', ')}) VALUES ${rows.map(() => row).join(', ')} ${db.sql.onClash([key], [])}`,
       rows.flat(),
@@ -88,15 +88,15 @@ async function fill({ name, table, key, definition }: AnyModel) {
   }
 }
 
-function contentOf(name: string, column: Column, row: number) {
+function columnValueOf(name: string, column: Column, row: number) {
   const { type, details } = column;
   const parent = firstKeys.get(details.reference?.model ?? name);
   if (name === 'company_id') return company;
-  // Everything lies at one place.
+  // All rows refer to the same location.
   if (parent !== undefined) return details.reference?.model === 'Location' ? parent : parent + row;
   if (details.stored) return null;
   if (name === 'quantity') return 1000;
-  if (type.kind === 'longText') return 'x'.repeat(row % ONE_OF ? 10 : LONGEST_TEXT);
+  if (type.kind === 'longText') return 'x'.repeat(row % LONG_TEXT_INTERVAL ? 10 : LONGEST_TEXT);
   if (type.kind === 'json') return '[]';
   if (details.default !== undefined && details.default !== NOW) {
     return toStored(column, details.default, db.dialect);

@@ -5,7 +5,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { databaseFile } from './newDatabase.ts';
 
-/** Import this first: the new SQLite file then holds a large shop. Making one takes a minute, so it is kept. */
+/**
+ * Must be the first import: fills the new SQLite file with a large shop. Cached between runs, because generating it
+ * takes a minute.
+ */
 const [generator = '', ...others] = ['largeShop.ts', 'largeShopSales.ts'].map(name =>
   join(import.meta.dirname, name),
 );

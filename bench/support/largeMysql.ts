@@ -7,13 +7,13 @@ import { end, startEmptyMysql } from './emptyMysql.ts';
 import { keptShop } from './largeDatabase.ts';
 
 const DB_NAME = 'large_shop';
-const kept = keptShop.replace(/\.sqlite$/, '-mariadb');
+const cachedFolder = keptShop.replace(/\.sqlite$/, '-mariadb');
 
-/** The same large shop on a MariaDB server, as settings for ours. Copying it takes some minutes, so it is kept. */
+/** Starts a MariaDB server with the same large shop. Cached between runs, because copying it takes some minutes. */
 export async function startLargeMysql() {
-  if (!existsSync(kept)) await makeShop(`${kept}.new`);
-  const { process: database, environment } = await startMariadb(kept);
-  // The next benchmark finds the files in use where this one fails and leaves it running.
+  if (!existsSync(cachedFolder)) await copyShop(`${cachedFolder}.new`);
+  const { process: database, environment } = await startMariadb(cachedFolder);
+  // Stops the database if the benchmark fails. Otherwise the next one would find its files locked.
   process.once('exit', () => database.kill());
   return {
     settings: { ...environment, DB_DIALECT: 'mysql', DB_NAME },
@@ -21,10 +21,10 @@ export async function startLargeMysql() {
   };
 }
 
-async function makeShop(directory: string) {
+async function copyShop(directory: string) {
   rmSync(directory, { recursive: true, force: true });
   const { connection, stop } = await startEmptyMysql(directory, DB_NAME, ['--innodb-buffer-pool-size=1G']);
-  // With both checks off, the server fills an empty table and sorts its indexes once.
+  // With both checks off, the server loads an empty table in bulk and sorts its indexes once.
   await connection.query('SET unique_checks = 0, foreign_key_checks = 0');
   const source = new DatabaseSync(keptShop, { readOnly: true });
   const [tables] = await connection.query({ sql: 'SHOW TABLES', rowsAsArray: true });
@@ -35,8 +35,8 @@ async function makeShop(directory: string) {
   }
   source.close();
   await stop();
-  // Nobody finds half a shop.
-  renameSync(directory, kept);
+  // Renamed when complete, so that an interrupted copy is never used.
+  renameSync(directory, cachedFolder);
 }
 
 async function copyTable(source: DatabaseSync, connection: Connection, table: string) {
@@ -50,18 +50,18 @@ async function copyTable(source: DatabaseSync, connection: Connection, table: st
   });
 }
 
-/** The rows as the server reads them from a file, thousands at a time. */
+/** Rows in the format of LOAD DATA, in chunks of a megabyte. */
 function* linesOf(rows: Iterable<unknown[]>) {
   let text = '';
   for (const row of rows) {
-    text += `${row.map(write).join('\t')}\n`;
+    text += `${row.map(formatValue).join('\t')}\n`;
     if (text.length < 1_000_000) continue;
     yield Buffer.from(text);
     text = '';
   }
-  // Nothing at all would tell the server that the file ends here.
+  // An empty chunk would signal the end of the file.
   if (text) yield Buffer.from(text);
 }
 
-const write = (value: unknown) =>
+const formatValue = (value: unknown) =>
   value === null ? '\\N' : String(value).replace(/[\\\t\n]/g, character => `\\${character}`);

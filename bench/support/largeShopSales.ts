@@ -5,29 +5,29 @@ const CLIENTS = 5000;
 const QUOTATIONS = 2000;
 const DAYS = 730;
 const FIRST_DAY = '2024-12-23';
-/** A cash cycle takes a month. */
-const CYCLE = 30;
+/** Days of a cash cycle. */
+const DAYS_PER_CYCLE = 30;
 
-const numbersTo = (last: number) =>
+const numbersSql = (last: number) =>
   `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${last})`;
-/** Scatters numbers over 0 to 1, always in the same way. */
-const scattered = (number: string) => `((${number}) * 2654435761 % 4294967296 / 4294967296.0)`;
-const timeOn = (day: string, time: string) => `datetime('${FIRST_DAY} ${time}', (${day}) || ' days')`;
+/** SQL for a deterministic pseudo-random number from 0 to 1. */
+const pseudoRandomSql = (number: string) => `((${number}) * 2654435761 % 4294967296 / 4294967296.0)`;
+const timeOnDaySql = (day: string, time: string) => `datetime('${FIRST_DAY} ${time}', (${day}) || ' days')`;
 
-/** The day of a sale, from 0, and how far that day has gone by then, from 0 to 1. */
-const DAY = `(number - 1) * ${DAYS} / ${SALES}`;
-const HOUR = `((number - 1) * ${DAYS} % ${SALES} / ${SALES}.0)`;
-const FIRST_OF_DAY = `((${DAY}) * ${SALES} + ${DAYS - 1}) / ${DAYS} + 1`;
+/** SQL for the day of a sale, from 0, and for its time as a fraction of the day. */
+const DAY_SQL = `(number - 1) * ${DAYS} / ${SALES}`;
+const TIME_OF_DAY_SQL = `((number - 1) * ${DAYS} % ${SALES} / ${SALES}.0)`;
+const FIRST_SALE_OF_DAY_SQL = `((${DAY_SQL}) * ${SALES} + ${DAYS - 1}) / ${DAYS} + 1`;
 
-/** What fills each table, in an order in which each finds what it needs. */
+/** SQL by table, in the order of their dependencies. */
 const STEPS = {
   pos_register_sessions: `
-    ${numbersTo(DAYS)}
+    ${numbersSql(DAYS)}
     INSERT INTO pos_register_sessions (company_id, terminal_id, location_id, user_id, closed_by, status, opened_at, closed_at,
       created_at, updated_at)
     SELECT 1, terminal_id, location_id, 1, CASE WHEN number < ${DAYS} THEN 1 END, CASE WHEN number < ${DAYS} THEN 'CLOSED' ELSE 'OPEN' END,
-      ${timeOn('number - 1', '07:45:00')}, CASE WHEN number < ${DAYS} THEN ${timeOn('number - 1', '21:30:00')} END,
-      ${timeOn('number - 1', '07:45:00')}, ${timeOn('number - 1', '21:30:00')}
+      ${timeOnDaySql('number - 1', '07:45:00')}, CASE WHEN number < ${DAYS} THEN ${timeOnDaySql('number - 1', '21:30:00')} END,
+      ${timeOnDaySql('number - 1', '07:45:00')}, ${timeOnDaySql('number - 1', '21:30:00')}
     FROM numbers CROSS JOIN pos_terminals`,
 
   pos_register_session_methods: `
@@ -42,41 +42,41 @@ const STEPS = {
     SELECT 1, first.terminal_id, CASE WHEN last.session_id IS NULL THEN 'OPEN' ELSE 'CLOSED' END, 100000, 1, last.user_id,
       datetime(first.opened_at, '+5 minutes'), datetime(last.closed_at, '+5 minutes'), first.opened_at, first.opened_at
     FROM pos_register_sessions AS first
-    LEFT JOIN pos_register_sessions AS last ON last.session_id = first.session_id + 4 * ${CYCLE - 1}
-    WHERE (first.session_id - 1) / 4 % ${CYCLE} = 0`,
+    LEFT JOIN pos_register_sessions AS last ON last.session_id = first.session_id + 4 * ${DAYS_PER_CYCLE - 1}
+    WHERE (first.session_id - 1) / 4 % ${DAYS_PER_CYCLE} = 0`,
 
   clients: `
-    ${numbersTo(CLIENTS)}
+    ${numbersSql(CLIENTS)}
     INSERT INTO clients (company_id, name, phone, created_at, updated_at)
     SELECT 1, 'Cliente ' || number, 3000000000 + number, '${FIRST_DAY}T12:00:00.000Z', '${FIRST_DAY}T12:00:00.000Z' FROM numbers`,
 
-  // Whoever wrote these pastes his terms and conditions into each.
+  // Long notes, as if every quotation contained the terms and conditions.
   quotations: `
-    ${numbersTo(QUOTATIONS)}
+    ${numbersSql(QUOTATIONS)}
     INSERT INTO quotations (company_id, quotation_number, issue_date, status, total_amount, notes, created_by, created_at, updated_at)
     SELECT 1, 'COT-' || number, '${FIRST_DAY} 12:00:00', 'sent', 1000 * number, replace(hex(zeroblob(5000)), '00', 'condición '), 1,
       '${FIRST_DAY}T12:00:00.000Z', '${FIRST_DAY}T12:00:00.000Z'
     FROM numbers`,
 
   pos_sales: `
-    ${numbersTo(SALES)}
+    ${numbersSql(SALES)}
     INSERT INTO pos_sales (sale_id, company_id, location_id, terminal_id, invoice_number, client_id, cashier_id, sale_date,
       payment_method_id, payment_status, status, register_session_id)
     SELECT number, 1, location_id, terminal_id,
-      'POS-' || strftime('%Y%m%d', '${FIRST_DAY}', (${DAY}) || ' days') || '-' || printf('%04d', number - (${FIRST_OF_DAY}) + 1),
+      'POS-' || strftime('%Y%m%d', '${FIRST_DAY}', (${DAY_SQL}) || ' days') || '-' || printf('%04d', number - (${FIRST_SALE_OF_DAY_SQL}) + 1),
       CASE WHEN number % 3 = 0 THEN 1 + number % ${CLIENTS} END, 1,
-      datetime('${FIRST_DAY} 08:00:00', (${DAY}) || ' days', (${HOUR} * 46800) || ' seconds'),
+      datetime('${FIRST_DAY} 08:00:00', (${DAY_SQL}) || ' days', (${TIME_OF_DAY_SQL} * 46800) || ' seconds'),
       CASE WHEN number % 50 > 0 THEN 1 + number % 7 / 3 END, CASE WHEN number % 50 > 0 THEN 'PAID' ELSE 'PENDING' END,
       CASE WHEN number % 50 > 0 THEN 'COMPLETED' WHEN number % 100 > 0 THEN 'PENDING' ELSE 'CANCELLED' END,
-      (${DAY}) * 4 + terminal_id
+      (${DAY_SQL}) * 4 + terminal_id
     FROM numbers JOIN pos_terminals ON terminal_id = 1 + number % 4`,
 
-  // Some goods sell far better than others, and ten sales have twenty-four lines.
+  // Some products sell far more often than others, and ten sales have twenty-four lines.
   pos_sale_items: `
     INSERT INTO pos_sale_items (sale_id, product_id, quantity, unit_price, cost_price, line_total)
     SELECT sale_id, product_id, quantity, selling_price, cost_price, quantity * selling_price FROM (
       SELECT sale_id, 1 + (sale_id + line) % 3 AS quantity,
-        1 + CAST(20000 * ${scattered('sale_id * 4 + line')} * ${scattered('sale_id * 4 + line')} AS INTEGER) AS wanted
+        1 + CAST(20000 * ${pseudoRandomSql('sale_id * 4 + line')} * ${pseudoRandomSql('sale_id * 4 + line')} AS INTEGER) AS wanted
       FROM pos_sales JOIN (SELECT 1 AS line UNION ALL SELECT 2 UNION ALL SELECT 3 UNION ALL SELECT 4)
         ON line <= 1 + (sale_id % 10 > 1) + (sale_id % 10 > 4) + (sale_id % 10 > 8))
     JOIN products ON product_id = wanted;
@@ -98,7 +98,7 @@ const STEPS = {
   pos_cash_fund_movements: `
     INSERT INTO pos_cash_fund_movements (company_id, session_id, operational_cycle_id, source_sale_id, source_payment_id,
       terminal_id, fund_id, category_id, payment_method_id, movement_type, amount, description, created_by, created_at, updated_at)
-    SELECT 1, session_id, (session_id - 1) / 4 / ${CYCLE} * 4 + 1 + (session_id - 1) % 4, sale_id, sale_payment_id,
+    SELECT 1, session_id, (session_id - 1) / 4 / ${DAYS_PER_CYCLE} * 4 + 1 + (session_id - 1) % 4, sale_id, sale_payment_id,
       1 + (session_id - 1) % 4, fund_id, category_id, payment_method_id, 'IN',
       CASE funds.code WHEN 'inventory' THEN cost ELSE amount - cost END,
       'Venta #' || sale_id || CASE funds.code WHEN 'inventory' THEN ' - dinero para recompra de inventario' ELSE ' - utilidad real' END,
@@ -113,7 +113,7 @@ const STEPS = {
     SELECT location_id, product_id, 1 + (product_id + location_id) % 40, (product_id + location_id) % 100 = 0, '${FIRST_DAY} 07:00:00'
     FROM locations CROSS JOIN products`,
 
-  // What was ever sold came in on the first day, together with what is left.
+  // Everything sold or in stock was received on the first day.
   stock_movements: `
     INSERT INTO stock_movements (product_id, location_id, quantity, movement_type, reference_type, lot_number, expiration_date,
       created_by, created_at)
@@ -135,15 +135,15 @@ const STEPS = {
     FROM pos_sales WHERE sale_id % 4 < 2`,
 };
 
-/** Fills the file of a shop that has its owner, locations, terminals and products, and has sold nothing yet. */
+/** Fills a database that has an owner, locations, terminals and products, but no sales yet. */
 export function sellForYears(database: DatabaseSync): void {
   database.exec('PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_size = -1000000');
-  for (const [table, sql] of Object.entries(STEPS)) fill(database, table, sql);
+  for (const [table, sql] of Object.entries(STEPS)) fillTable(database, table, sql);
   database.exec('ANALYZE; PRAGMA journal_mode = WAL');
 }
 
-/** The table gets its indexes when it is full: sorting once is much faster. */
-function fill(database: DatabaseSync, table: string, sql: string) {
+/** Creates the table's indexes after the rows, which is much faster. */
+function fillTable(database: DatabaseSync, table: string, sql: string) {
   const indexes = database
     .prepare("SELECT name, sql FROM sqlite_schema WHERE type = 'index' AND sql IS NOT NULL AND tbl_name = ?")
     .all(table);

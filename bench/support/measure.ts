@@ -1,6 +1,6 @@
 import { performance } from 'node:perf_hooks';
 
-/** How long one call takes, in microseconds. */
+/** Average time of a call, in microseconds. */
 export async function timeOf(calls: number, work: (call: number) => unknown): Promise<number> {
   const start = performance.now();
   for (let call = 0; call < calls; call += 1) await work(call);
@@ -9,16 +9,19 @@ export async function timeOf(calls: number, work: (call: number) => unknown): Pr
 
 interface Comparison {
   name: string;
-  /** The least that the work can cost. */
+  /** Baseline: the least that the work can cost. */
   floor: (call: number) => unknown;
   work: (call: number) => unknown;
   calls: number;
-  /** How many times the floor the work may cost. */
-  most: number;
+  /** Maximum ratio of work to baseline. */
+  maxRatio: number;
 }
 
-/** Measures both in turns, since the machine may be busy with other things, and compares the middle ratio. */
-export async function compare({ name, floor, work, calls, most }: Comparison): Promise<void> {
+/**
+ * Compares a function with its baseline by their median ratio. Alternates between them, because other processes may
+ * disturb the machine.
+ */
+export async function compare({ name, floor, work, calls, maxRatio }: Comparison): Promise<void> {
   const rounds = [];
   for (let round = 0; round < 9; round += 1) {
     const [least, spent] = [await timeOf(calls, floor), await timeOf(calls, work)];
@@ -26,10 +29,10 @@ export async function compare({ name, floor, work, calls, most }: Comparison): P
   }
   const { least, spent, ratio } = middle(rounds, round => round.ratio);
   const times = `${spent.toFixed(1)} µs against ${least.toFixed(1)} µs`;
-  report(`${name}: ${ratio.toFixed(2)} times the floor (at most ${most}), ${times}`, ratio <= most);
+  report(`${name}: ${ratio.toFixed(2)} times the floor (at most ${maxRatio}), ${times}`, ratio <= maxRatio);
 }
 
-/** Prints a result; one that is too slow fails the run. */
+/** Prints a result. A failed one sets the exit code. */
 export function report(line: string, isGood: boolean): void {
   console.log(`${isGood ? '✓' : '✗'} ${line}`);
   if (!isGood) process.exitCode = 1;

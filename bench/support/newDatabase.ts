@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Import this first: the server's modules then work on a new SQLite file, which goes with the process. */
+/** Must be the first import: makes the server's modules use a new SQLite file, which is deleted at exit. */
 const directory = mkdtempSync(join(tmpdir(), 'vantiro-bench-'));
 process.on('exit', () => rmSync(directory, { recursive: true, force: true }));
 

@@ -1,2 +1,2 @@
-/** Who registers the shop of a benchmark, and works in it. */
+/** Owner of the benchmark's shop, as which all requests are sent. */
 export const owner = { email: 'rosa@shop.co', password: 'secret-1' };

@@ -1,6 +1,8 @@
 import { workerData } from 'node:worker_threads';
 
-/** Somebody who turns through lists without a pause, on a thread of its own so that nobody else's clock is held up. */
+/**
+ * Worker that reads lists without pause. Runs in its own thread, so that it does not disturb the measurement of time.
+ */
 const { address, headers, lists, first } = workerData;
 for (let turn = first; ; turn += 1) {
   const response = await fetch(address + lists[turn % lists.length], { headers });

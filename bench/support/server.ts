@@ -3,23 +3,23 @@ import { startServer } from '../../tests/support/serverProcess.ts';
 import { databaseFile } from './newDatabase.ts';
 import { owner } from './owner.ts';
 
-/** A server in a process of its own. */
+/** Starts a server as a child process. */
 const startBenchServer = async (database: Record<string, string>) =>
   startServer({ ...database, PORT: String(await freePort()) });
 
-/** Whom all requests go to: at first, the one on the new SQLite file. */
+/** Server that receives all requests. The first one uses the new SQLite file. */
 export let server = await startBenchServer({ DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile });
 
-/** Ends it in favour of one on another database. */
+/** Replaces the server by one on another database. */
 export async function moveServer(database: Record<string, string>): Promise<void> {
   await server.kill();
   server = await startBenchServer(database);
 }
 
-/** Those of every request, with the token of the shop's owner as soon as there is one. */
+/** Headers of all requests. Contain the user's token after the sign-in. */
 export const headers: Record<string, string> = { 'content-type': 'application/json' };
 
-/** Gives the data of the answer. */
+/** Sends a request and returns the `data` member of its reply. */
 export async function send(method: string, path: string, body?: object) {
   const options = { method, headers, ...(body && { body: JSON.stringify(body) }) };
   const response = await fetch(server.address + path, options);
@@ -30,12 +30,12 @@ export async function send(method: string, path: string, body?: object) {
 
 export const post = (path: string, body: object) => send('POST', path, body);
 
-/** Sends what follows in the name of a shop's owner. */
+/** Signs in a shop's owner for all following requests. */
 export async function signIn(account = owner): Promise<void> {
   headers.authorization = `Bearer ${(await post('/api/auth/login', account)).token}`;
 }
 
-/** Registers a shop that takes cash at one location, and signs its owner in. */
+/** Registers a shop with one location and cash payment, and signs in its owner. */
 export async function openShop(account = owner): Promise<{ location_id: number; payment_method_id: number }> {
   const { email } = account;
   await post('/api/auth/register', { ...account, username: email, full_name: 'Rosa', company_name: email });
@@ -45,7 +45,7 @@ export async function openShop(account = owner): Promise<{ location_id: number; 
   return { location_id, payment_method_id };
 }
 
-/** A terminal with its register open. */
+/** Creates a terminal and opens its register session. */
 export async function openTerminal({ location_id, payment_method_id }: Awaited<ReturnType<typeof openShop>>) {
   const registers = [{ name: 'Drawer', payment_method_ids: [payment_method_id] }];
   const form = { location_id, terminal_name: 'Till', registers };

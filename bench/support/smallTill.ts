@@ -5,7 +5,7 @@ import { openShop, openTerminal, post, send } from './server.ts';
 
 export type Till = Awaited<ReturnType<typeof openTill>>;
 
-/** Of a shop that is new each time: the database may be kept. */
+/** Opens a till in a new shop, because the database may already contain earlier ones. */
 export async function openTill() {
   const owner = { email: `${Date.now()}@shop.co`, password: 'secret-1' };
   const shop = await openShop(owner);
@@ -17,7 +17,7 @@ export async function openTill() {
   return { owner, ...shop, sale: { ...shop, terminal_id, total_amount: 1000, saleItems } };
 }
 
-/** What the till asks for while it sells, and the lists and the dashboard that users of its shop open. */
+/** Requests of the till while it sells, and requests of users who open lists and the dashboard. */
 export const questionsOf = ({ location_id, sale }: Till) => ({
   till: [
     () => send('GET', `/api/products/dropdown/all?location_id=${location_id}`),
@@ -27,7 +27,7 @@ export const questionsOf = ({ location_id, sale }: Till) => ({
   dashboard: [() => send('GET', '/api/dashboard/admin/stats')],
 });
 
-/** How long each answer took, in milliseconds. Before the next question the person rests, in milliseconds too. */
+/** Response times in milliseconds. `rest` is the pause between requests, in milliseconds. */
 export async function timesOf(questions: (() => Promise<unknown>)[], isOver: () => boolean, rest = 0) {
   const times: number[] = [];
   for (let turn = 0; !isOver(); turn += 1) {
@@ -39,25 +39,25 @@ export async function timesOf(questions: (() => Promise<unknown>)[], isOver: () 
   return times;
 }
 
-/** Of all that the shop asks for, in milliseconds. */
+/** Longest response time of the till and the lists, in milliseconds. */
 export async function longestWait(shop: Till, isOver: () => boolean): Promise<number> {
   const { till, lists } = questionsOf(shop);
   return Math.max(...(await timesOf([...till, ...lists], isOver)));
 }
 
-/** Tells whether so many milliseconds have passed. */
+/** Returns a function that is true after so many milliseconds. */
 export function after(time: number) {
   const end = performance.now() + time;
   return () => performance.now() > end;
 }
 
-const MOST_TIMES = 10;
-/** In milliseconds. Nobody minds a shorter wait. */
-const MOST = 500;
+const MAX_RATIO = 10;
+/** Shorter waits always pass. */
+const UNNOTICED_WAIT_MS = 500;
 
-/** Compares the longest wait beside somebody else with that of a quiet hour. */
-export function reportWaits(beside: string, busy: number, quiet: number, unnoticed = MOST) {
-  const most = Math.max(unnoticed, quiet * MOST_TIMES);
+/** Compares the longest wait under load with the one without load. */
+export function reportWaits(beside: string, busy: number, quiet: number, unnoticed = UNNOTICED_WAIT_MS) {
+  const most = Math.max(unnoticed, quiet * MAX_RATIO);
   report(
     `${beside}, a till waits ${busy.toFixed(0)} ms at most (allowed ${most.toFixed(0)}), and ${quiet.toFixed(0)} ms in a quiet hour`,
     busy <= most,

@@ -5,34 +5,37 @@ import express, { type Express } from 'express';
 import { db } from '../../server/lib/database.ts';
 import type { Route } from '../../tests/support/routes.ts';
 
-/** What stands under a name in a row; nothing where no column is called so. */
-type Content = (name: string, row: number) => unknown;
+/** Value of a form field in a row. Undefined if no column has this name. */
+type ValueOf = (name: string, row: number) => unknown;
 
-/** The names that handlers have asked a form for, each list with those that they have asked its entries for. */
-type Names = Map<string, Names>;
+/** Field names that a handler has read from its form, with the names read from the entries of lists. */
+type RequestedNames = Map<string, RequestedNames>;
 
-/** In a list, and in each list of its entries. */
-const ENTRIES = [400, 5];
-
-/** With the first one, twenty requests would be carried out once. The others ask what kind of value this is. */
-const NEVER_THERE = ['request_id', 'then', 'toJSON'];
+/** Length of a list in the form, and of a list within its entries. */
+const LIST_LENGTHS = [400, 5];
 
 /**
- * Finds out what each route wants to be sent: its handler gets a form that holds whatever it is asked for, and nothing
- * that it does is stored.
+ * Missing in all forms. `request_id` would make the server treat repeated requests as one. The others are read by
+ * JavaScript itself, to check the type.
+ */
+const MISSING_NAMES = ['request_id', 'then', 'toJSON'];
+
+/**
+ * Determines the form of each route: its handler receives a proxy that records the requested fields and returns a value
+ * for each. Everything runs in a transaction that is rolled back.
  */
 export async function learnForms(
   app: Express,
   routes: readonly Route[],
-  content: Content,
+  content: ValueOf,
   authorization: string,
 ) {
-  /** Of all routes: whoever copies a form asks for no name. */
-  const common: Names = new Map();
-  let names: Names = new Map();
+  /** Fields of all routes, for handlers that copy the whole form instead of reading single fields. */
+  const common: RequestedNames = new Map();
+  let names: RequestedNames = new Map();
   const listener = express().use((request, response, next) => {
-    // The steps before the routes walk through it.
-    const get = () => (request.baseUrl ? askedForm(names, common, content) : {});
+    // Middleware before the routes gets an empty form, because it reads all fields.
+    const get = () => (request.baseUrl ? recordingForm(names, common, content) : {});
     Object.defineProperty(request, 'body', { get, set() {} });
     const answered = once(response, 'close');
     const work = async () => {
@@ -55,17 +58,23 @@ export async function learnForms(
   return forms;
 }
 
-function askedForm(names: Names, common: Names, content: Content, row = 0, depth = 0): object {
+function recordingForm(
+  names: RequestedNames,
+  common: RequestedNames,
+  content: ValueOf,
+  row = 0,
+  depth = 0,
+): object {
   const read = (name: string) => {
     const entries = common.get(name) ?? new Map();
     common.set(name, entries);
     names.set(name, entries);
-    return contentUnder(name, content, row, depth, entry =>
-      askedForm(entries, entries, content, entry, depth + 1),
+    return valueUnder(name, content, row, depth, entry =>
+      recordingForm(entries, entries, content, entry, depth + 1),
     );
   };
   const isMissing = (name: string | symbol) =>
-    typeof name === 'symbol' || name in Object.prototype || NEVER_THERE.includes(name);
+    typeof name === 'symbol' || name in Object.prototype || MISSING_NAMES.includes(name);
   return new Proxy(
     {},
     {
@@ -76,25 +85,25 @@ function askedForm(names: Names, common: Names, content: Content, row = 0, depth
   );
 }
 
-const writtenForm = (names: Names, content: Content, row = 0, depth = 0): object =>
+const writtenForm = (names: RequestedNames, content: ValueOf, row = 0, depth = 0): object =>
   Object.fromEntries(
     [...names].map(([name, entries]) => [
       name,
-      contentUnder(name, content, row, depth, entry => writtenForm(entries, content, entry, depth + 1)),
+      valueUnder(name, content, row, depth, entry => writtenForm(entries, content, entry, depth + 1)),
     ]),
   );
 
-/** What no column is called, and ends in "s", is a long list. */
-function contentUnder(
+/** Field names without a column that end in "s" are treated as long lists. */
+function valueUnder(
   name: string,
-  content: Content,
+  content: ValueOf,
   row: number,
   depth: number,
   entryOf: (entry: number) => object,
 ) {
   const known = content(name, row);
   if (known !== undefined) return known;
-  const length = name.endsWith('s') ? (ENTRIES[depth] ?? 0) : 0;
+  const length = name.endsWith('s') ? (LIST_LENGTHS[depth] ?? 0) : 0;
   if (!length) return `${name} ${row}`;
   const keyOf = (entry: number) => (name.endsWith('_ids') ? content(name.slice(0, -1), entry) : undefined);
   return Array.from({ length }, (_, entry) => keyOf(row * length + entry) ?? entryOf(entry));

@@ -1,18 +1,18 @@
 import { Worker } from 'node:worker_threads';
 import { headers, openShop, post, server } from './server.ts';
 
-/** Each letter of the search costs a walk through all of the notes. */
+/** Each character of the search term costs a scan of all notes. */
 const NOTES = 200;
 const LONG = 'a'.repeat(50_000);
 const SEARCH = `${'a'.repeat(99)}b`;
 const SUPPLIERS = 60;
-/** How often it sends each request at once, and how long it waits for an answer, in milliseconds. */
-const TIMES = 8;
-const PATIENCE = 10_000;
+/** Simultaneous repetitions of each request, and their time limit in milliseconds. */
+const REPEATS = 8;
+const REQUEST_TIMEOUT_MS = 10_000;
 
 /**
- * Opens a company that searches through long notes, asks for its dashboard and deletes suppliers, all at once. It begins
- * when the returned function is called, and goes on until its thread is ended.
+ * Registers a hostile company that searches long notes, loads its dashboard and deletes suppliers, all at once. Returns
+ * a function that starts the load in a worker, which runs until it is terminated.
  */
 export async function openWorstCompany(email: string): Promise<() => Worker> {
   await openShop({ email, password: 'secret-1' });
@@ -27,11 +27,17 @@ export async function openWorstCompany(email: string): Promise<() => Worker> {
     { method: 'DELETE', path: `/api/suppliers/${supplier_id}` },
   ]);
   const { authorization } = headers;
-  const workerData = { address: server.address, authorization, requests, times: TIMES, patience: PATIENCE };
+  const workerData = {
+    address: server.address,
+    authorization,
+    requests,
+    times: REPEATS,
+    timeout: REQUEST_TIMEOUT_MS,
+  };
   return () => new Worker(new URL('./askAtOnce.ts', import.meta.url), { workerData });
 }
 
-/** Some at a time, as many as a company may have waiting. */
+/** Runs in batches, because the server limits a company's waiting requests. */
 async function repeat<Result>(count: number, work: () => Promise<Result>): Promise<Result[]> {
   const results: Result[] = [];
   while (results.length < count) results.push(...(await Promise.all(Array.from({ length: 20 }, work))));

@@ -14,22 +14,22 @@ import type { Activity } from './people.ts';
 
 const PATH = '/activities';
 
-/** Who did what, and when. */
+/** Activity log of the company: who did what, and when. */
 export default function ActivitiesScreen() {
   const { t } = useTexts();
   const [action, setAction] = useState('');
   const [entity_type, setEntityType] = useState('');
   const actions = useUsedCodes('actions');
   const entityTypes = useUsedCodes('entity-types');
-  const write = useWords();
-  /** The log stores codes, and the user searches for the words that the screen shows for them. */
-  const codesLike = (search: string) =>
+  const labelOf = useCodeLabels();
+  /** The codes whose labels contain the search text: the log stores codes, but the user searches for labels. */
+  const findCodes = (search: string) =>
     [...(actions.data ?? []), ...(entityTypes.data ?? [])]
-      .filter(code => plainText(write(code)).includes(plainText(search)))
+      .filter(code => plainText(labelOf(code)).includes(plainText(search)))
       .join();
   const list = useList<Activity>(PATH, {
     parameters: { action, entity_type },
-    searchParameters: search => ({ codes: codesLike(search) }),
+    searchParameters: search => ({ codes: findCodes(search) }),
     pageSize: 10,
   });
   return (
@@ -70,11 +70,11 @@ export default function ActivitiesScreen() {
 
 function useActivityColumns(): Column<Activity>[] {
   const { t } = useTexts();
-  const writeTime = useDateTime();
-  const write = useWords();
-  const typeOf = ({ entity_type }: Activity) => entity_type && write(entity_type);
+  const formatTime = useDateTime();
+  const labelOf = useCodeLabels();
+  const typeOf = ({ entity_type }: Activity) => entity_type && labelOf(entity_type);
   const keyOf = ({ entity_id }: Activity) => entity_id && `#${entity_id}`;
-  /** Earlier versions forgot the names of deleted users. */
+  /** Entries of earlier versions lack the names of deleted users, so they show the number. */
   const nameOf = ({ user, user_id }: Activity) =>
     user?.full_name ||
     user?.username ||
@@ -102,13 +102,13 @@ function useActivityColumns(): Column<Activity>[] {
     {
       title: t('activities.date'),
       place: 'detail',
-      cell: ({ created_at }) => writeTime(created_at),
+      cell: ({ created_at }) => formatTime(created_at),
     },
   ];
 }
 
-/** What the log calls by a code. Those of earlier versions may have no word any more. */
-function useWords() {
+/** Translates the codes of the log into labels. A code of an earlier version may have none, and is shown itself. */
+function useCodeLabels() {
   const { wordFor } = useTexts();
   return (code: string) => wordFor(code).replaceAll('_', ' ').toUpperCase();
 }
@@ -124,11 +124,11 @@ const TONES: Record<string, Tone> = {
 };
 
 function ActivityActionBadge({ action }: { action: string }) {
-  const write = useWords();
-  return <Badge tone={TONES[action.toLowerCase()]}>{write(action)}</Badge>;
+  const labelOf = useCodeLabels();
+  return <Badge tone={TONES[action.toLowerCase()]}>{labelOf(action)}</Badge>;
 }
 
-/** The codes that the log of this company holds. */
+/** The codes that occur in the company's log. */
 const useUsedCodes = (column: 'actions' | 'entity-types') =>
   useReading<string[]>(`${PATH}/filters/${column}`, { staleTime: 300_000 });
 
@@ -140,20 +140,20 @@ interface CodeFilterProps {
   onChoose: (value: string) => void;
 }
 
-/** Narrows the list to one of the codes that it has. */
+/** Filters the log by one of the codes that occur in it. */
 function CodeFilter({ used, label, all, value, onChoose }: CodeFilterProps) {
-  const write = useWords();
+  const labelOf = useCodeLabels();
   return (
     <select
       className="input"
       aria-label={label}
       value={value}
       onChange={event => onChoose(event.target.value)}
-      // Without an answer it would offer nothing for as long as the screen is open.
+      // Retries a failed read: the list of codes would otherwise stay empty until the screen is opened again.
       onFocus={() => used.isError && used.refetch()}
     >
       <option value="">{all}</option>
-      <Options of={used.data?.map(each => [each, write(each)])} />
+      <Options of={used.data?.map(each => [each, labelOf(each)])} />
     </select>
   );
 }

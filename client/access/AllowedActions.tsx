@@ -4,7 +4,7 @@ import type { Role } from './people.ts';
 import { findGroups, usePermissionCatalog } from './permissionCatalog.ts';
 import './access.css';
 
-/** What the role allows, by resource. */
+/** The permissions of a role, by resource. */
 export function AllowedActions({ role }: { role: Role }) {
   const { t, wordFor } = useTexts();
   const catalog = usePermissionCatalog();

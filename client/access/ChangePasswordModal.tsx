@@ -14,7 +14,7 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
   const { required, atLeast } = rulesOf(t);
   const form = useForm({ defaultValues: EMPTY });
   const field = fieldsOf(form);
-  const old = currentSession()?.token ?? '';
+  const oldToken = currentSession()?.token ?? '';
   const change = useChange<typeof EMPTY, { token: string }>({
     change: ({ current_password, new_password }) => ({
       method: 'PUT',
@@ -26,7 +26,7 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
     done: t('modals.changePassword.updateSuccess'),
     doneNote: t('modals.changePassword.updateSuccessDesc'),
     onDone: ({ token }) => {
-      renewToken(old, token);
+      renewToken(oldToken, token);
       onClose();
     },
   });

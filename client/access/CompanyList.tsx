@@ -16,7 +16,7 @@ interface CompanyListProps {
   onChoose: (company: LoginCompany) => void;
 }
 
-/** Those that are in service, and those that are not. */
+/** The active and the inactive companies, each on a tab of its own. */
 export function CompanyList({ companies, search, hasMore, onChoose }: CompanyListProps) {
   const { t } = useTexts();
   const [shown, show] = useState<'active' | 'inactive'>('active');
@@ -27,7 +27,7 @@ export function CompanyList({ companies, search, hasMore, onChoose }: CompanyLis
   };
 
   const countOf = (group: keyof typeof groups) => `${groups[group].length}${hasMore && !search ? '+' : ''}`;
-  const nothing = shown === 'active' ? 'auth.login.noActiveCompanies' : 'auth.login.noInactiveCompanies';
+  const emptyTextKey = shown === 'active' ? 'auth.login.noActiveCompanies' : 'auth.login.noInactiveCompanies';
 
   return (
     <>
@@ -41,7 +41,9 @@ export function CompanyList({ companies, search, hasMore, onChoose }: CompanyLis
         value={shown}
         onChoose={show}
       />
-      {groups[shown].length === 0 && <p className="note">{t(search ? 'controls.nothingFound' : nothing)}</p>}
+      {groups[shown].length === 0 && (
+        <p className="note">{t(search ? 'controls.nothingFound' : emptyTextKey)}</p>
+      )}
       <ul className="companies">
         {groups[shown].map(company => (
           <CompanyRow

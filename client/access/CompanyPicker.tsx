@@ -18,7 +18,7 @@ export function CompanyPicker({ list, status, onChoose }: CompanyPickerProps) {
   const { t } = useTexts();
   const { companies, isConfirmed } = list;
   const isEmpty = isConfirmed && companies.length === 0;
-  // Only a device of its own can join a network.
+  // Only an installed app can join a network: a web client always uses its host's server.
   const firstStep = isWebDeployment() ? 'auth.login.companyFirstDesc' : 'auth.login.companySetupDesc';
   return (
     <section className="card">
@@ -36,7 +36,7 @@ export function CompanyPicker({ list, status, onChoose }: CompanyPickerProps) {
   );
 }
 
-/** A server without any company waits for its first one. */
+/** Shown while the server has no company: creates the first one, or joins the network of another device. */
 function FirstStep() {
   const { t } = useTexts();
   const joinNetwork = () => {

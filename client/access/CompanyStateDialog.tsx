@@ -8,24 +8,24 @@ import type { LoginCompany } from './loginCompanies.ts';
 
 interface CompanyStateDialogProps {
   company: LoginCompany;
-  /** By then the list shows it. */
+  /** Called once the list shows the new state. */
   onChanged: () => void;
   onClose: () => void;
 }
 
-/** Takes a company out of service, or back into it, in the name of one of its administrators. */
+/** Deactivates or reactivates a company, with the credentials of one of its administrators. */
 export default function CompanyStateDialog({ company, onChanged, onClose }: CompanyStateDialogProps) {
   const { t } = useTexts();
   const form = useForm({ defaultValues: { email: '', password: '' } });
   const { email, password } = form.watch();
   const action = company.is_active ? 'deactivate' : 'reactivate';
   const outcome = company.is_active ? 'companyDeactivated' : 'companyReactivated';
-  const askForIt = () =>
+  const requestChange = () =>
     requestPublicly(`/auth/login-companies/${company.company_id}/${action}`, {
       method: 'POST',
       body: { email, password },
     });
-  const change = useDeed(askForIt, {
+  const change = useDeed(requestChange, {
     done: t(`auth.login.${outcome}`),
     doneNote: t(`auth.login.${outcome}Desc`),
     failed: t('auth.login.companyActionFailed'),

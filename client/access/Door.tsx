@@ -7,14 +7,14 @@ import { classes } from '../shell/ui/classes.ts';
 import { LogoButton } from './LogoButton.tsx';
 import './door.css';
 
-interface DoorProps {
-  /** Holds two cards side by side, where there is room. */
+interface PublicLayoutProps {
+  /** Puts two cards side by side if the window is wide enough. */
   isWide?: boolean;
   children: ReactNode;
 }
 
-/** What everybody sees before signing in: the awning of the shop, and below it one card or two. */
-export function Door({ isWide, children }: DoorProps) {
+/** Layout of all screens before sign-in: a striped awning, and below it one or two cards. */
+export function Door({ isWide, children }: PublicLayoutProps) {
   const name = (
     <>
       <img src={icon} alt="" />
@@ -26,7 +26,7 @@ export function Door({ isWide, children }: DoorProps) {
       <header>
         <div className="awning" />
         <LanguageSwitcher />
-        {/* The client of a web host has no other server. */}
+        {/* A client from a web host cannot be paired with another server. */}
         {isWebDeployment() ? <p className="vantiro">{name}</p> : <LogoButton>{name}</LogoButton>}
       </header>
       <main>{children}</main>

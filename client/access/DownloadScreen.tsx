@@ -13,7 +13,7 @@ import { leaveSubmitted } from '../shell/ui/presses.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { Door } from './Door.tsx';
 
-/** Where somebody asks for the desktop app. Its address comes by mail alone. */
+/** Request form for the desktop app. The download link is only sent by e-mail. */
 export default function DownloadScreen() {
   const { t } = useTexts();
   return (

@@ -11,29 +11,33 @@ import { SignInForm } from './SignInForm.tsx';
 
 export default function LoginScreen() {
   const { t } = useTexts();
-  // Whoever has just registered a company signs in to that one.
+  // After a registration, the new company is preselected.
   const [chosen, choose] = useState<LoginCompany | undefined>(useLocation().state?.company);
   const list = useLoginCompanies();
   const { companies, isConfirmed, hasMore } = list;
   const active = companies.filter(company => company.is_active);
-  // Where there is but one company, nobody has to choose.
-  const only = active.length === 1 && companies.length === 1 ? active[0] : undefined;
-  const listed = companies.find(({ company_id }) => company_id === chosen?.company_id);
-  // Only a whole list tells that a company is gone.
-  const company = listed ?? (isConfirmed && !hasMore ? undefined : chosen);
-  // From then on it stays: other companies may appear while somebody types.
-  if (only && !chosen) choose(only);
+  // A single company needs no selection.
+  const singleCompany = active.length === 1 && companies.length === 1 ? active[0] : undefined;
+  const listedCompany = companies.find(({ company_id }) => company_id === chosen?.company_id);
+  // Only a complete list shows that the chosen company no longer exists.
+  const company = listedCompany ?? (isConfirmed && !hasMore ? undefined : chosen);
+  // Stores the single company as chosen, so that it stays when others appear while the user types.
+  if (singleCompany && !chosen) choose(singleCompany);
 
   if (!needsServerReadinessCheck()) return <Navigate to="/" replace />;
   const status = !isConfirmed && <CompaniesStatus {...list} />;
   return (
     <Door>
       {company ? (
-        <SignInForm company={company} status={status} onChange={only ? undefined : () => choose(undefined)} />
+        <SignInForm
+          company={company}
+          status={status}
+          onChange={singleCompany ? undefined : () => choose(undefined)}
+        />
       ) : (
         <CompanyPicker list={list} status={status} onChoose={choose} />
       )}
-      {/* Also where the server of the network is gone: only there the device finds back to its own. */}
+      {/* Also shown while the joined server is unreachable: only that screen leads back to the device's own. */}
       {!isWebDeployment() && (
         <Link className="button quiet" to="/work-network">
           <Wifi aria-hidden />

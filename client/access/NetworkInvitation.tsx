@@ -5,12 +5,12 @@ import { Button } from '../shell/ui/Button.tsx';
 import { useNetwork } from './network/useNetwork.ts';
 import './access.css';
 
-const WIDTH = 176;
+const QR_CODE_WIDTH = 176;
 
-/** Lets another device of the shop work on this server: it scans the address. */
+/** Invites another device of the shop to this server: its address as text and as a QR code. */
 export function NetworkInvitation() {
   const { t } = useTexts();
-  const { data } = useNetwork(WIDTH);
+  const { data } = useNetwork(QR_CODE_WIDTH);
   if (!data) return null;
   const copy = async () => {
     await navigator.clipboard.writeText(data.primary_url);
@@ -22,14 +22,19 @@ export function NetworkInvitation() {
         <h2>{t('users.invitation.title')}</h2>
         <p className="note">{t('users.invitation.note')}</p>
         <p className="address">{data.primary_url}</p>
-        {/* On plain http browsers offer no clipboard. */}
+        {/* Browsers offer no clipboard on plain http. */}
         {navigator.clipboard && (
           <Button icon={Copy} onClick={copy}>
             {t('users.invitation.copy')}
           </Button>
         )}
       </div>
-      <img src={data.picture} alt={t('users.invitation.picture')} width={WIDTH} height={WIDTH} />
+      <img
+        src={data.picture}
+        alt={t('users.invitation.picture')}
+        width={QR_CODE_WIDTH}
+        height={QR_CODE_WIDTH}
+      />
     </section>
   );
 }

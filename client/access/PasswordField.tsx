@@ -4,7 +4,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 
-/** A password, which whoever types it can look at. */
+/** Password input with a button that shows or hides the text. */
 export function PasswordField(props: ComponentProps<typeof TextField>) {
   const { t } = useTexts();
   const [isShown, setShown] = useState(false);

@@ -8,7 +8,7 @@ import type { LoginCompany } from './loginCompanies.ts';
 
 interface PasswordRecoveryDialogProps {
   company: LoginCompany;
-  /** What the sign-in form has by now. */
+  /** The address in the sign-in form. */
   email: string;
   onSent: (email: string) => void;
   onClose: () => void;
@@ -19,14 +19,14 @@ export default function PasswordRecoveryDialog(props: PasswordRecoveryDialogProp
   const { t } = useTexts();
   const [typed, type] = useState(props.email);
   const email = typed.trim();
-  const askForIt = async () => {
+  const requestRecovery = async () => {
     const { data } = await requestPublicly<{ deliveredBy: string }>('/auth/recover-password', {
       method: 'POST',
       body: { company_id: company.company_id, email },
     });
     if (data.deliveredBy !== 'admin_portal_email') throw new Error(t('auth.recovery.notSent'));
   };
-  const recovery = useDeed(askForIt, {
+  const recovery = useDeed(requestRecovery, {
     done: t('auth.recovery.sent'),
     doneNote: t('auth.recovery.sentDesc'),
     failed: t('auth.recovery.failed'),

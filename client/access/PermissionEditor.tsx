@@ -11,9 +11,9 @@ import { choose, findGroups, keysOf, type PermissionGroup } from './permissionCa
 
 interface PermissionEditorProps {
   groups: readonly PermissionGroup[];
-  /** The keys of what the role allows. */
+  /** The ids of the selected permissions. */
   chosen: readonly number[];
-  /** The role allows everything, whatever is ticked. */
+  /** True if the role allows everything, whatever is selected. */
   isFull: boolean;
   isCashier: boolean;
   onChoose: (chosen: number[]) => void;
@@ -71,9 +71,9 @@ export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }
   );
 }
 
-const FIRST = 8;
+const MAX_BADGES = 8;
 
-/** The first of what the role allows, and how many more there are. */
+/** The first selected permissions, and the number of the others. */
 function ChosenPermissions(props: { resources: readonly PermissionResource[]; chosen: readonly number[] }) {
   const { t, wordFor } = useTexts();
   const chosen = props.resources.flatMap(({ permissions }) =>
@@ -83,10 +83,10 @@ function ChosenPermissions(props: { resources: readonly PermissionResource[]; ch
   return (
     <p className="granted row">
       <span className="note">{t('modals.role.selected')}</span>
-      {chosen.slice(0, FIRST).map(({ name, resource_label, label }) => (
+      {chosen.slice(0, MAX_BADGES).map(({ name, resource_label, label }) => (
         <Badge key={name}>{`${wordFor(resource_label)} · ${wordFor(label)}`}</Badge>
       ))}
-      {chosen.length > FIRST && <Badge>{`+${chosen.length - FIRST}`}</Badge>}
+      {chosen.length > MAX_BADGES && <Badge>{`+${chosen.length - MAX_BADGES}`}</Badge>}
     </p>
   );
 }
@@ -102,12 +102,12 @@ function ResourcePermissions({ resource, chosen, isLocked, onChoose }: ResourceP
   const { wordFor } = useTexts();
   const { hasPermission } = usePermissions();
   const label = wordFor(resource.label);
-  // Nobody gives what they may not do themselves.
-  const open = resource.permissions.filter(
+  // Users can only grant permissions that they have themselves, but remove any from the role.
+  const editable = resource.permissions.filter(
     ({ permission_id, action }) =>
       permission_id && (chosen.includes(permission_id) || hasPermission(resource.resource, action)),
   );
-  const keys = open.flatMap(({ permission_id }) => permission_id ?? []);
+  const keys = editable.flatMap(({ permission_id }) => permission_id ?? []);
   const count = keys.filter(key => chosen.includes(key)).length;
   return (
     <fieldset disabled={isLocked}>
@@ -130,7 +130,7 @@ function ResourcePermissions({ resource, chosen, isLocked, onChoose }: ResourceP
               aria-label={`${label} · ${action}`}
               title={name}
               checked={permission_id !== null && chosen.includes(permission_id)}
-              disabled={!open.includes(permission)}
+              disabled={!editable.includes(permission)}
               onChange={event => permission_id && onChoose([permission_id], event.target.checked)}
             />
           );

@@ -19,7 +19,7 @@ export function ProfileEditModal({ onClose }: { onClose: () => void }) {
     path: '/auth',
     id: 'profile',
     empty: { full_name: '', email: '' },
-    // The frame greets by the new name.
+    // The page header greets the user by name.
     onSaved: refreshProfile,
     onClose,
   });

@@ -25,10 +25,10 @@ const STEPS = [
   { key: 'access', heading: 'auth.register.accessHeading', fields: ['email', 'password', 'confirmPassword'] },
 ] as const;
 
-const ARMING = 700;
-const TIME_TO_READ = 1500;
+const SUBMIT_DELAY_MS = 700;
+const NOTIFICATION_READING_MS = 1500;
 
-const KINDS: Record<Field, [type: string, autoComplete: string]> = {
+const INPUT_TYPES: Record<Field, [type: string, autoComplete: string]> = {
   fullName: ['text', 'name'],
   username: ['text', 'username'],
   companyName: ['text', 'organization'],
@@ -39,7 +39,7 @@ const KINDS: Record<Field, [type: string, autoComplete: string]> = {
 
 const NO_MATCH: TextKey = 'validation.passwordsDoNotMatch';
 
-/** They name their messages, because somebody may choose another language while one stands there. */
+/** Rules with text keys as messages, so that a visible message follows a change of the language. */
 const { required, email, atLeast } = rulesOf(key => key);
 const RULES: Record<Field, RegisterOptions<typeof EMPTY>> = {
   fullName: { ...required, ...atLeast(2, 'validation.fullNameMinLength') },
@@ -50,7 +50,7 @@ const RULES: Record<Field, RegisterOptions<typeof EMPTY>> = {
   confirmPassword: { validate: (text, { password }) => text === password || NO_MATCH },
 };
 
-const isLost = (error: unknown) => error instanceof RequestError && error.status === undefined;
+const hasNoResponse = (error: unknown) => error instanceof RequestError && error.status === undefined;
 
 interface Registration {
   full_name: string;
@@ -61,23 +61,26 @@ interface Registration {
   company: object;
 }
 
-/** Where the answer was lost, also that to an earlier try, the shop exists and its first user can sign in. */
+/**
+ * Creates the company and its first user. After an error it tries to sign in: the response to this or to an earlier
+ * attempt may have been lost although the company was created.
+ */
 async function register(body: Registration): Promise<SignedInUser> {
-  const ask = <Data,>(path: string, body: object) => requestPublicly<Data>(path, { method: 'POST', body });
+  const post = <Data,>(path: string, body: object) => requestPublicly<Data>(path, { method: 'POST', body });
   try {
-    return (await ask<SignedInUser>('/auth/register', body)).data;
+    return (await post<SignedInUser>('/auth/register', body)).data;
   } catch (error) {
     const { email, password, company_name } = body;
-    const known = await ask<{ user: SignedInUser }>('/auth/login', { email, password }).catch(
+    const signedIn = await post<{ user: SignedInUser }>('/auth/login', { email, password }).catch(
       () => undefined,
     );
-    // Somebody who has another shop already does not get this one.
-    if (known?.data.user.company?.name !== company_name.trim()) throw error;
-    return known.data.user;
+    // These credentials belong to another company, so the new one was not created.
+    if (signedIn?.data.user.company?.name !== company_name.trim()) throw error;
+    return signedIn.data.user;
   }
 }
 
-/** A shop begins: its first user, its name, and how that user signs in. */
+/** Registration in three steps: the first user, the company, and the credentials of that user. */
 export default function RegisterScreen() {
   const { t } = useTexts();
   const navigate = useNavigate();
@@ -85,7 +88,7 @@ export default function RegisterScreen() {
   const form = useForm({ defaultValues: EMPTY });
   const step = STEPS[index] ?? STEPS[0];
   const isLast = index === STEPS.length - 1;
-  const isArmed = useArming(isLast);
+  const canSubmit = useDelayedSubmit(isLast);
 
   useEffect(becomeOwnServer, []);
 
@@ -94,11 +97,11 @@ export default function RegisterScreen() {
     onSuccess: ({ company }) => {
       if (!isWebDeployment()) markLocalCompanyCreated();
       toastService.success(t('auth.register.registerSuccess'), t('auth.register.registerSuccessDesc'));
-      setTimeout(() => navigate('/login', { state: { company } }), TIME_TO_READ);
+      setTimeout(() => navigate('/login', { state: { company } }), NOTIFICATION_READING_MS);
     },
     onError: error => {
-      // Nobody knows yet whether it has failed. The next press finds out.
-      if (isLost(error)) return toastService.error(t('common.error'), error.message);
+      // The company may have been created. The passwords stay, because the next attempt signs in with them.
+      if (hasNoResponse(error)) return toastService.error(t('common.error'), error.message);
       toastService.error(t('auth.register.registerFailed'), error.message || t('common.unexpectedError'));
       form.resetField('password');
       form.resetField('confirmPassword');
@@ -114,17 +117,17 @@ export default function RegisterScreen() {
       company: { name: companyName, email, source: 'self_service_onboarding' },
     }),
   );
-  const goOn = async () => {
+  const goToNextStep = async () => {
     if (await form.trigger(step.fields, { shouldFocus: true })) setIndex(index + 1);
   };
 
-  const place = t('auth.register.stepOf', { current: index + 1, total: STEPS.length });
+  const stepText = t('auth.register.stepOf', { current: index + 1, total: STEPS.length });
   return (
     <Door>
       <form className="card" onSubmit={event => event.preventDefault()} noValidate>
         <div>
           <p className="note">
-            {t('auth.register.initialSetup')} · {place}
+            {t('auth.register.initialSetup')} · {stepText}
           </p>
           <h1 className="title">{t(`auth.register.stepCopy.${step.key}.title`)}</h1>
           <p className="note">{t(`auth.register.stepCopy.${step.key}.subtitle`)}</p>
@@ -154,14 +157,14 @@ export default function RegisterScreen() {
             <Button
               key="create"
               kind="primary"
-              disabled={!isArmed || registration.isSuccess}
+              disabled={!canSubmit || registration.isSuccess}
               isBusy={registration.isPending}
               onClick={create}
             >
               {t(registration.isPending ? 'auth.register.creatingAccount' : 'auth.register.createAccount')}
             </Button>
           ) : (
-            <Button key="next" kind="primary" onClick={goOn}>
+            <Button key="next" kind="primary" onClick={goToNextStep}>
               {t('common.next')}
               <ChevronRight aria-hidden />
             </Button>
@@ -175,21 +178,21 @@ export default function RegisterScreen() {
   );
 }
 
-/** A second press on "next" hits the button that takes its place, and must not create anything. */
-function useArming(isLast: boolean) {
-  const [isArmed, setArmed] = useState(false);
+/** Enables the submit button after a delay: it replaces "next", and a double press there must not submit the form. */
+function useDelayedSubmit(isLast: boolean) {
+  const [canSubmit, setCanSubmit] = useState(false);
   useEffect(() => {
-    setArmed(false);
+    setCanSubmit(false);
     if (!isLast) return;
-    const timer = setTimeout(() => setArmed(true), ARMING);
+    const timer = setTimeout(() => setCanSubmit(true), SUBMIT_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isLast]);
-  return isArmed;
+  return canSubmit;
 }
 
 function StepField({ form, name }: { form: UseFormReturn<typeof EMPTY>; name: Field }) {
   const { t } = useTexts();
-  const [type, autoComplete] = KINDS[name];
+  const [type, autoComplete] = INPUT_TYPES[name];
   const { error, ...input } = fieldsOf(form)(name, RULES[name]);
   return (
     <TextField

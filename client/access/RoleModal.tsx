@@ -30,7 +30,7 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
     onClose,
   });
   const { name, permission_ids } = form.watch();
-  // Full access goes with the name alone: whoever types on finds the choice as it was.
+  // Full access depends on the name alone. The selection is kept for the case that the user types another name.
   const isFull = hasFullAccess(name);
   const everything = keysOf(groups.flatMap(({ resources }) => resources));
   return (

@@ -36,13 +36,13 @@ export default function RolesScreen() {
           title: t('roles.description'),
           cell: ({ description }) => description || t('fallback.noDescription'),
         },
-        { title: t('roles.permissions'), place: 'figure', cell: role => <Allowed role={role} /> },
+        { title: t('roles.permissions'), place: 'figure', cell: role => <PermissionCount role={role} /> },
       ]}
       detailsOf={role => [
         [t('modals.role.roleName'), role.name],
         [t('modals.role.roleId'), `#${role.role_id}`],
         [t('modals.role.description'), role.description || t('fallback.noDescription')],
-        [t('modals.role.summary'), <Access key="access" role={role} />],
+        [t('modals.role.summary'), <AccessSummary key="access" role={role} />],
         [t('modals.role.view.permissionsLabel'), <AllowedActions key="permissions" role={role} />],
       ]}
       editor={(role, close) => <RoleModal id={role?.role_id} onClose={close} />}
@@ -50,8 +50,8 @@ export default function RolesScreen() {
   );
 }
 
-/** How much the role allows, and how that was chosen. */
-function Access({ role }: { role: Role }) {
+/** The number of permissions, and whether they are full access or a selection. */
+function AccessSummary({ role }: { role: Role }) {
   const { t } = useTexts();
   const access = role.is_full_access ? 'fullAccess' : 'customAccess';
   return (
@@ -65,7 +65,7 @@ function Access({ role }: { role: Role }) {
   );
 }
 
-function Allowed({ role }: { role: Role }) {
+function PermissionCount({ role }: { role: Role }) {
   const { t } = useTexts();
   if (role.is_full_access) return <Badge tone="brand">{t('roles.fullAccess')}</Badge>;
   if (role.permissions_count === 0) return <Badge tone="warn">{t('roles.noPermissions')}</Badge>;

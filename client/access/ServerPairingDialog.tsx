@@ -13,17 +13,17 @@ async function isPairingKey(typed: string) {
   return text === deployment.pairingKeyHash.toLowerCase();
 }
 
-/** Points the device at a remote server, for those who know the key. */
+/** Connects the device to a remote server, once the user has entered the pairing key. */
 export default function ServerPairingDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
-  const [isAdmitted, setAdmitted] = useState(false);
+  const [isKeyAccepted, setKeyAccepted] = useState(false);
   const [key, setKey] = useState('');
   const [address, setAddress] = useState(apiConfig.apiBaseUrl);
   const checkKey = async () => {
-    // On plain http browsers cannot check it either.
+    // Browsers offer no hash function on plain http, so the key cannot be checked there.
     if (!deployment.pairingKeyHash || !crypto.subtle) {
       toastService.error(t('pairing.unavailable'), t('pairing.unavailableDesc'));
-    } else if (await isPairingKey(key)) setAdmitted(true);
+    } else if (await isPairingKey(key)) setKeyAccepted(true);
     else toastService.error(t('common.error'), t('pairing.wrongKey'));
   };
   const pair = () => {
@@ -36,7 +36,7 @@ export default function ServerPairingDialog({ onClose }: { onClose: () => void }
     }
   };
   const dialog = { title: t('pairing.title'), onClose };
-  return isAdmitted ? (
+  return isKeyAccepted ? (
     <FormDialog
       key="address"
       {...dialog}

@@ -16,7 +16,7 @@ import type { LoginCompany } from './loginCompanies.ts';
 
 const loadRecovery = () => import('./PasswordRecoveryDialog.tsx');
 
-/** They name their messages, because somebody may choose another language while one stands there. */
+/** Rules with text keys as messages, so that a visible message follows a change of the language. */
 const { required, email, atLeast } = rulesOf(key => key);
 const RULES = {
   email: { ...required, ...email },
@@ -26,7 +26,7 @@ const RULES = {
 interface SignInFormProps {
   company: LoginCompany;
   status: ReactNode;
-  /** Leads back to the companies, where there are others. */
+  /** Returns to the list of companies; undefined if there is only one. */
   onChange: (() => void) | undefined;
 }
 
@@ -41,7 +41,8 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
     onSuccess: ({ data: { user, token } }) => {
       const path = landingPathOf(user);
       if (!path) return toastService.error(t('auth.login.noRouteTitle'), t('auth.login.noRouteDesc'));
-      // Whoever goes back leaves: behind the door there is no sign-in any more.
+      // A returning user keeps the page that is open. Otherwise replaces the history entry, so that Back does not
+      // return to the sign-in form.
       if (!signIn(user, token)) navigate(path, { replace: true });
       toastService.success(t('auth.login.loginSuccess'), t('auth.login.loginSuccessDesc'));
     },
@@ -59,7 +60,7 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
       label: t(`auth.login.${name}Label`),
       placeholder: t(`auth.login.${name}Placeholder`),
       error: error && t(error as TextKey),
-      // The server does not tell which of the two was wrong.
+      // Marks both fields: the server does not tell which of the two was wrong.
       ...(login.isError && { 'aria-invalid': true }),
       ...input,
     };

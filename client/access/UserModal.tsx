@@ -27,7 +27,7 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
   const { t } = useTexts();
   const { hasPermission, hasFullAccess } = usePermissions();
   const ownId = useSession()?.user.user_id;
-  // What the user may not read or change is not offered, and stays as it is.
+  // Fields that the signed-in user may not read or change are hidden, and keep their values.
   const mayChoose = hasFullAccess || id !== ownId;
   const seesRoles = mayChoose && hasPermission('roles', 'read');
   const seesLocations = mayChoose && hasPermission('locations', 'read');
@@ -43,7 +43,7 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
     id,
     empty: EMPTY,
     valuesOf,
-    // Blanks belong to a password.
+    // A password is sent untrimmed, unlike other texts: blanks belong to it.
     bodyOf: ({ password }) => ({ password }),
     isSecret: true,
     onClose,

@@ -12,7 +12,7 @@ import type { User } from './people.ts';
 import { UserModal } from './UserModal.tsx';
 import './access.css';
 
-/** Who may let another device into the work network. */
+/** Roles that may invite another device to the work network. */
 const INVITING_ROLES = ['owner', ...FULL_ACCESS_ROLE_NAMES];
 
 const initialsOf = ({ full_name }: User) =>

@@ -7,18 +7,18 @@ import { requestPublicly } from '../shell/session/api.ts';
 import { needsServerReadinessCheck } from '../shell/start/device.ts';
 import { readStored, store } from '../shell/storage.ts';
 
-/** A company that somebody can sign in to. */
+/** A company in the selection before sign-in. */
 export type LoginCompany = Pick<
   Row<typeof Company>,
   'company_id' | 'name' | 'email' | 'logo_url' | 'is_active'
 >;
 
-const CACHE = 'vantiro.loginCompanies.v1';
+const CACHE_KEY = 'vantiro.loginCompanies.v1';
 const LOGIN_COMPANIES_CACHE_LIMIT = 50;
 
 const textOrNull = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
 
-/** What the device remembers may come from an earlier version, so nothing of it is taken on trust. */
+/** Validates a list of companies: an earlier version may have written the cache in another form. */
 function normalizeLoginCompanies(list: unknown): LoginCompany[] {
   const companies = new Map<number, LoginCompany>();
   for (const entry of Array.isArray(list) ? list : []) {
@@ -38,24 +38,24 @@ function normalizeLoginCompanies(list: unknown): LoginCompany[] {
 
 export function getCachedLoginCompanies(): LoginCompany[] {
   try {
-    const stored = JSON.parse(readStored(CACHE) ?? '[]');
+    const stored = JSON.parse(readStored(CACHE_KEY) ?? '[]');
     return normalizeLoginCompanies(Array.isArray(stored) ? stored : stored.companies);
   } catch {
-    store(CACHE, null);
+    store(CACHE_KEY, null);
     return [];
   }
 }
 
 export function cacheLoginCompanies(list: unknown) {
   const companies = normalizeLoginCompanies(list);
-  store(CACHE, companies.length > 0 ? JSON.stringify({ savedAt: Date.now(), companies }) : null);
+  store(CACHE_KEY, companies.length > 0 ? JSON.stringify({ savedAt: Date.now(), companies }) : null);
 }
 
 const PATH = '/auth/login-companies';
 
-/** The companies of the server, or the first of very many; until it answers, those that the device remembers. */
+/** The companies of the server, or the first of very many. Until it answers, those in the cache. */
 export function useLoginCompanies() {
-  const [remembered] = useState(getCachedLoginCompanies);
+  const [cached] = useState(getCachedLoginCompanies);
   const query = useQuery({
     queryKey: [PATH],
     queryFn: async () => {
@@ -64,29 +64,29 @@ export function useLoginCompanies() {
       return { companies: data, hasMore: (pagination?.totalItems ?? 0) > data.length };
     },
     enabled: needsServerReadinessCheck(),
-    // A server that is still starting is asked again and again.
+    // Keeps asking, because the server may still be starting.
     retry: 4,
     retryDelay: count => Math.min(2500, 700 * (count + 1)),
     refetchInterval: ({ state }) => (state.status === 'error' ? 1800 : false),
     refetchIntervalInBackground: true,
   });
   return {
-    companies: query.data?.companies ?? remembered,
-    /** Whether the server has others, which can be searched. */
+    companies: query.data?.companies ?? cached,
+    /** True if the server has more companies, which can be searched. */
     hasMore: query.data?.hasMore ?? false,
     isConfirmed: query.isSuccess,
-    // Each new question forgets the error of the last one.
+    // Counts errors, because each new attempt clears the last one.
     hasFailed: query.errorUpdateCount > 0,
-    isRemembered: remembered.length > 0,
+    isRemembered: cached.length > 0,
   };
 }
 
-/** The companies with the text in their name or e-mail, wherever in the list they stand. */
+/** Searches all companies of the server by name or e-mail. */
 export const useFoundCompanies = (search: string) =>
   useQuery({
     queryKey: [PATH, search],
     queryFn: async () => (await requestPublicly<LoginCompany[]>(withQuery(PATH, { search }))).data,
     enabled: search !== '',
-    // Without an answer nobody can tell that there is no such company.
+    // Retries without limit: a failed search must not look like one without results.
     retry: true,
   });

@@ -7,16 +7,16 @@ import {
 } from '../shell/start/device.ts';
 import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/start/phone.ts';
 
-/** A company is created on the device itself, unless the page came from a web host. */
+/** Switches to the device's own server, on which a new company is created. A client from a web host keeps its host. */
 export function becomeOwnServer() {
   if (isWebDeployment()) return;
-  const belongsElsewhere = hasJoinedAnotherServer();
+  const usesAnotherServer = hasJoinedAnotherServer();
   if (!isLocalServerMode()) {
     resetToFrontOnlyMode();
     beginLocalServerSetup();
   }
-  // This page still talks to the other server: the company would be created there.
-  if (belongsElsewhere) return location.reload();
+  // Until it reloads, this page uses the other server, and would create the company there.
+  if (usesAnotherServer) return location.reload();
   applyServerPowerMode(true);
   ensureEmbeddedServerStarted();
 }

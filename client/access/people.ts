@@ -4,12 +4,10 @@ import type { getUser } from '../../server/services/access/userService.ts';
 import type { findActivity } from '../../server/services/activityService.ts';
 import type { Answer } from '../shell/records/served.ts';
 
-/** A colleague. */
 export type User = Answer<typeof getUser>;
-/** A set of permissions with a name. */
 export type Role = Answer<typeof getRole>;
 export type Activity = Answer<typeof findActivity>;
 
-/** Everything that a role can allow. */
+/** All permissions that a role can have, by group and resource. */
 export type PermissionCatalog = Answer<typeof getPermissionCatalog>;
 export type PermissionResource = PermissionCatalog['groups'][number]['resources'][number];

@@ -13,7 +13,7 @@ import { useServerReadiness } from '../shell/start/serverReadiness.ts';
 import { openTexts } from '../shell/texts/useTexts.ts';
 import { usePageTitle } from './pageTitle.ts';
 
-/** A screen that loads its code and its texts when it is first shown. */
+/** A lazy screen that loads its texts together with its code. */
 const lazyWith = (texts: Parameters<typeof openTexts>[0], load: () => Promise<{ default: ComponentType }>) =>
   lazy(async () => {
     await openTexts(texts);
@@ -27,7 +27,7 @@ const WorkNetworkScreen = lazyWith('device', () => import('../access/network/Wor
 const DownloadScreen = lazyWith('device', () => import('../access/DownloadScreen.tsx'));
 const AuthenticatedRoutes = lazyWith('shop', () => import('./frame/AuthenticatedRoutes.tsx'));
 
-// Nothing stands around the bar: if its code did not arrive, the whole page would go with it.
+// Renders nothing if its code fails to load: no error boundary surrounds the bar, so the whole page would fail.
 const DesktopWindowFrame = lazy(async () => {
   try {
     await openTexts('shop');
@@ -37,7 +37,7 @@ const DesktopWindowFrame = lazy(async () => {
   }
 });
 
-/** What a visitor sees at once, whether or not the server answers yet. */
+/** Paths whose screens are shown before the server answers, as long as no user is signed in. */
 const PUBLIC_PATHS = ['/', '/login', '/register', '/work-network', '/download'];
 
 export function App() {
@@ -59,7 +59,7 @@ function View() {
   usePageTitle();
   useProfileRefresh();
 
-  // Whoever signs in has reached the server, though it had been given up.
+  // A successful sign-in shows that the server answers, although the readiness check had given up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a server that is given up later stays so
   useEffect(() => {
     if (isSignedIn && readiness.state === 'failed') readiness.retry();

@@ -26,13 +26,13 @@ if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 guardPresses();
 guardWayBack();
 watchTerminalSwitches();
-// Without its dictionary the client speaks Spanish.
-const speaks = setLanguage(storedLanguage()).catch(console.error);
+// If the dictionary cannot be loaded, the texts stay Spanish.
+const languageLoaded = setLanguage(storedLanguage()).catch(console.error);
 const wasPowerCut = await recoverLasting();
 restoreSession(getFirstAccessiblePath);
 followOtherWindows();
 watchSent(wasPowerCut);
-await speaks;
+await languageLoaded;
 
 const root = document.querySelector('#root');
 if (root) createRoot(root).render(<App />);

@@ -2,19 +2,19 @@ import { checkUserPermission, isCashier } from '../shell/session/permissions.ts'
 import type { SignedInUser } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 
-/** A screen inside the frame. */
-interface Place {
+/** A screen inside the page frame. */
+interface ScreenEntry {
   path: string;
-  /** What its visitors have to be allowed to read. */
+  /** The resource that the user must be allowed to read. */
   resource: string;
-  /** What its window is called. */
+  /** Part of the document title; without it the title is "POS". */
   title?: string;
 }
 
-interface MenuEntry extends Place {
+interface MenuEntry extends ScreenEntry {
   text: TextKey;
   isForCashiers?: boolean;
-  /** Nobody begins here. */
+  /** True if the screen is never the landing page. */
   isNoLanding?: boolean;
 }
 
@@ -26,7 +26,7 @@ const entry = (path: string, text: TextKey, resource: string, more?: Partial<Men
 });
 const FOR_CASHIERS = { isForCashiers: true };
 
-/** In the order in which people look for a place to begin. */
+/** The groups of the main menu. The first entry that the user may open is the landing page. */
 const MENU: readonly (readonly MenuEntry[])[] = [
   [
     entry('/dashboard', 'navigation.dashboard', 'dashboard', { title: 'Dashboard' }),
@@ -83,8 +83,8 @@ const MENU: readonly (readonly MenuEntry[])[] = [
   ],
 ];
 
-/** Reached from elsewhere, and with rights or names of their own. */
-const BESIDE_MENU: readonly Place[] = [
+/** Screens outside the menu that have a title or a permission of their own. */
+const SCREENS_OUTSIDE_MENU: readonly ScreenEntry[] = [
   { path: '/profile', resource: 'profile', title: 'Profile' },
   { path: '/activities', resource: 'activities', title: 'Activities' },
   { path: '/manage-connections', resource: 'settings.additionalSettings' },
@@ -94,21 +94,21 @@ const BESIDE_MENU: readonly Place[] = [
     title: 'Critical Stock Levels by Location',
   },
 ];
-const PLACES = [...MENU.flat(), ...BESIDE_MENU];
+const ALL_ENTRIES = [...MENU.flat(), ...SCREENS_OUTSIDE_MENU];
 
-export const titleOf = (path: string) => PLACES.find(place => place.path === path)?.title;
+export const titleOf = (path: string) => ALL_ENTRIES.find(entry => entry.path === path)?.title;
 
-/** What lies below a screen asks for the same right. */
-export const resourceOf = (path: string) => PLACES.find(place => path.startsWith(place.path))?.resource;
+/** The resource of a path. Paths below a screen need the same permission as the screen. */
+export const resourceOf = (path: string) => ALL_ENTRIES.find(entry => path.startsWith(entry.path))?.resource;
 
 const isShown = (user: SignedInUser) => (screen: MenuEntry) =>
   (screen.isForCashiers || !isCashier(user)) && checkUserPermission(user, screen.resource, 'read');
 
-/** The menu as the user sees it, without groups that have nothing for the user. */
+/** The menu entries that the user may open, without empty groups. */
 export const menuOf = (user: SignedInUser) =>
   MENU.map(group => group.filter(isShown(user))).filter(group => group.length > 0);
 
-/** Where the user begins. Without such a place there is nothing to sign in for. */
+/** Landing page after sign-in. A user without one cannot sign in. */
 export const getFirstAccessiblePath = (user: SignedInUser): string | undefined =>
   MENU.flat()
     .filter(({ isNoLanding }) => !isNoLanding)

@@ -25,13 +25,14 @@ import {
 } from 'lucide-react';
 import { type ComponentType, lazy } from 'react';
 
-/** A screen that loads its code when it is first shown, and what stands beside its name in the menu. */
+/** A lazy screen, with its icon in the menu. */
 const screen = (load: () => Promise<{ default: ComponentType }>, icon?: LucideIcon) => ({
   Screen: lazy(load),
   icon,
 });
 const settings = screen(() => import('../settings/OrganizationSettingsScreen.tsx'), Settings);
 
+/** The screens inside the page frame, by path. */
 export const SCREENS: Record<string, ReturnType<typeof screen>> = {
   '/dashboard': screen(() => import('../reports/dashboard/DashboardScreen.tsx'), LayoutDashboard),
   '/pos-terminals': screen(() => import('../operations/PosTerminalsScreen.tsx'), MonitorSmartphone),

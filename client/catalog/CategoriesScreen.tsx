@@ -30,14 +30,14 @@ export default function CategoriesScreen() {
         [t('categories.description'), descriptionOf(category)],
         [t('fallback.company'), category.company?.name],
       ]}
-      lossOf={({ category_id }) => <ProductsLeft category_id={category_id} />}
+      lossOf={({ category_id }) => <UncategorizedProducts category_id={category_id} />}
       editor={(category, close) => <CategoryModal id={category?.category_id} onClose={close} />}
     />
   );
 }
 
-/** How many products would be without a category. */
-function ProductsLeft({ category_id }: Pick<Category, 'category_id'>) {
+/** Warning before a deletion: the number of products that would lose their category. */
+function UncategorizedProducts({ category_id }: Pick<Category, 'category_id'>) {
   const { t } = useTexts();
   const { total } = useList('/products', { parameters: { category_id }, pageSize: 1 });
   return total ? t('categories.productsLeft', { count: total }) : null;

@@ -5,7 +5,7 @@ import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import type { Contact } from './catalog.ts';
 
-/** Who buys from the shop, and who sells to it: both are people with a name and ways to reach them. */
+/** Clients and suppliers have the same fields, so they share the dialog and the list. */
 export type ContactKind = 'client' | 'supplier';
 
 interface ContactModalProps extends RecordModalProps<Contact> {

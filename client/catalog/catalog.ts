@@ -7,31 +7,32 @@ import type { getAllForDropdown, getProduct } from '../../server/services/catalo
 import type { updateReservedQuantities } from '../../server/services/catalog/reservedQuantityService.ts';
 import type { Answer, Row } from '../shell/records/served.ts';
 
-/** What the server tells of a single record besides its own fields. */
-type OfCompany = { company?: { name: string } | null };
+/** The company, which the server adds to single records. */
+type WithCompany = { company?: { name: string } | null };
 
-export type Category = Row<typeof CategoryModel> & OfCompany;
-export type Location = Row<typeof LocationModel> & OfCompany;
-/** A client or a supplier: they differ in nothing but their keys. */
+export type Category = Row<typeof CategoryModel> & WithCompany;
+export type Location = Row<typeof LocationModel> & WithCompany;
+/** A client or a supplier, which only differ in their keys. */
 export type Contact = Omit<Row<typeof Client>, 'client_id'> &
-  OfCompany & { client_id?: number; supplier_id?: number };
+  WithCompany & { client_id?: number; supplier_id?: number };
 
 type SingleProduct = Answer<typeof getProduct>;
-/** Lists leave out in which forms it is sold. */
+/** Products in lists have no `presentations`. */
 export type Product = Omit<SingleProduct, 'presentations'> & Partial<Pick<SingleProduct, 'presentations'>>;
-/** What a product is counted in. */
+/** The unit in which a product is counted, as the product contains it. */
 export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;
-/** All that a company has decided about one of its units. */
+/** The full record of a measurement unit. */
 export type CompanyUnit = Row<typeof UnitModel>;
-/** A product as it is offered where one is chosen, with what lies at the place that was asked for. */
+/** A product as an option in a selection. */
 export type ProductChoice = Answer<typeof getAllForDropdown>[number] & {
+  /** Stock at the requested location, including its reserved part; undefined for services and without a location. */
   available_quantity?: number;
-  /** Only told with a place: the forms in which it is sold, the main one first. */
+  /** The ways in which it is sold, the main one first; undefined for services and without a location. */
   presentations?: OfferedPresentation[];
 };
-/** One way in which a product is sold: a box, a dozen, or an exact measure. */
+/** A way in which a product is sold: by the box, by the dozen, or by exact measure. */
 export type Presentation = Answer<typeof getByProduct>[number];
-/** What a till knows of it. */
+/** The fields of a presentation that the sale screen needs. */
 export type OfferedPresentation = Pick<
   Presentation,
   | 'presentation_id'
@@ -42,5 +43,5 @@ export type OfferedPresentation = Pick<
   | 'allows_decimal_quantity'
   | 'presentationUnit'
 >;
-/** What is set aside of a product at a location. */
+/** The reserved quantity of a product at a location. */
 export type Reservation = Answer<typeof updateReservedQuantities>[number];

@@ -20,13 +20,13 @@ import type { PaymentMethod, Terminal } from './terminals.ts';
 
 interface PosTerminalModalProps {
   id?: number | undefined;
-  /** Whether codes and states are shown. The screen remembers it from one opening to the next. */
+  /** True if codes and statuses are shown. The screen keeps this while the dialog is closed. */
   isAdvanced: boolean;
   onAdvanced: (isAdvanced: boolean) => void;
   onClose: () => void;
 }
 
-/** A terminal with its registers, each of which takes some payment methods. */
+/** Form of a terminal, with its registers and their payment methods. */
 export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTerminalModalProps) {
   const { t } = useTexts();
   const mayAddLocation = useRights('locations').create;
@@ -52,14 +52,14 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
   });
   const registers = useFieldArray({ control: form.control, name: 'registers' });
 
-  const choosePlace = (location_id: string, name: string | undefined) => {
+  const chooseLocation = (location_id: string, name: string | undefined) => {
     form.setValue('location_id', location_id, { shouldValidate: true });
     if (!location_id || !name || form.getValues('terminal_name').trim()) return;
     form.setValue('terminal_name', `POS ${name}`, { shouldValidate: true });
   };
-  const addPlace = async ({ location_id, name }: Location) => {
+  const chooseNewLocation = async ({ location_id, name }: Location) => {
     await locations.refetch();
-    choosePlace(String(location_id), name);
+    chooseLocation(String(location_id), name);
   };
 
   return (
@@ -79,9 +79,9 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
       <SelectField
         label={t('posTerminals.location')}
         {...field('location_id', {
-          // `required` would ask the list, which does not show yet what was created a moment ago.
+          // `required` would check the DOM, in which a location created a moment ago is still missing.
           validate: filled(t('terminalForm.locationRequired')),
-          onChange: ({ target }) => choosePlace(target.value, target.selectedOptions[0]?.text),
+          onChange: ({ target }) => chooseLocation(target.value, target.selectedOptions[0]?.text),
         })}
         value={form.watch('location_id')}
       >
@@ -123,7 +123,9 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
       >
         {t('terminalForm.advanced')}
       </Button>
-      {isAddingLocation && <LocationModal onSaved={addPlace} onClose={() => setAddingLocation(false)} />}
+      {isAddingLocation && (
+        <LocationModal onSaved={chooseNewLocation} onClose={() => setAddingLocation(false)} />
+      )}
     </FormDialog>
   );
 }

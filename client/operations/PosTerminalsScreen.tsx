@@ -16,11 +16,11 @@ import type { Terminal } from './terminals.ts';
 import './terminals.css';
 
 const PATH = '/pos-terminals';
-type Open = { dialog: 'edit' | 'access' | 'remove'; terminal?: Terminal };
+type OpenDialog = { dialog: 'edit' | 'access' | 'remove'; terminal?: Terminal };
 
 export default function PosTerminalsScreen() {
   const { t } = useTexts();
-  const [open, setOpen] = useState<Open>();
+  const [open, setOpen] = useState<OpenDialog>();
   const [isAdvanced, setAdvanced] = useState(false);
   const rights = useRights('posTerminals', { offers: ['locations', 'paymentMethods'] });
   const { rows, ...list } = useList<Terminal>(PATH, { parameters: { sortBy: 'terminal_id' }, pageSize: 12 });

@@ -13,16 +13,16 @@ import type { PaymentMethod, Register } from './terminals.ts';
 export interface RegisterFieldsProps {
   form: UseFormReturn<TerminalFormValues>;
   index: number;
-  /** The methods that can be chosen. */
+  /** Payment methods that can be selected. */
   methods: readonly PaymentMethod[];
-  /** The register as it is stored. */
+  /** Stored version of the register. */
   stored: Register | undefined;
   isAdvanced: boolean;
-  /** None for the only register. */
+  /** Undefined for the only register. */
   onRemove: (() => void) | undefined;
 }
 
-/** A drawer of a terminal, and what may be paid into it. */
+/** Form fields of a register: a cash drawer of a terminal, with its payment methods. */
 export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFieldsProps) {
   const { form, index } = choice;
   const { t } = useTexts();

@@ -14,7 +14,7 @@ import type { PaymentMethod } from './terminals.ts';
 
 type Method = Pick<PaymentMethod, 'payment_method_id' | 'name' | 'type'>;
 
-/** What a register takes. A method that was switched off since can be taken away, but not chosen again. */
+/** Payment methods of a register. An inactive one can be removed, but not selected again. */
 export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 'onRemove'>) {
   const { form, index, methods, stored } = props;
   const { t } = useTexts();
@@ -34,21 +34,21 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
   });
   const error = fieldState.error?.message;
   const chosen = control.value;
-  /** On a phone a missing choice lies below what can be seen, and the button would seem to do nothing. */
-  const showWhenWrong = (place: HTMLFieldSetElement | null) =>
+  /** On a phone, the field can be outside the visible area, and submitting would seem to do nothing. */
+  const scrollToWhenInvalid = (place: HTMLFieldSetElement | null) =>
     control.ref({ focus: () => place?.scrollIntoView({ block: 'nearest' }) });
-  const elsewhere = methodsElsewhere(form.watch('registers'), index);
+  const usedByOthers = methodsElsewhere(form.watch('registers'), index);
   const change = (ids: number[]) => form.setValue(field, ids, { shouldValidate: true });
 
-  const isOff = (method: Method) =>
+  const isInactive = (method: Method) =>
     !methods.some(({ payment_method_id }) => payment_method_id === method.payment_method_id);
-  const whyNot = (method: Method) => {
-    if (isOff(method)) return t('terminalForm.methodOff');
-    return elsewhere.includes(method.payment_method_id) && t('terminalForm.methodElsewhere');
+  const reasonDisabled = (method: Method) => {
+    if (isInactive(method)) return t('terminalForm.methodOff');
+    return usedByOthers.includes(method.payment_method_id) && t('terminalForm.methodElsewhere');
   };
 
   return (
-    <fieldset ref={showWhenWrong} className="whole">
+    <fieldset ref={scrollToWhenInvalid} className="whole">
       <legend>{t('terminalForm.methods')}</legend>
       <p className="note">{t('terminalForm.methodsNote')}</p>
       <div className="method-tiles">
@@ -60,15 +60,15 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
             </span>
           </Button>
         )}
-        {[...methods, ...(stored?.payment_methods?.filter(isOff) ?? [])].map(method => {
+        {[...methods, ...(stored?.payment_methods?.filter(isInactive) ?? [])].map(method => {
           const { payment_method_id: id, name, type } = method;
           const isChosen = chosen.includes(id);
           return (
             <Check
               key={id}
               label={name}
-              note={whyNot(method) || paymentMethodTypeLabel(t, type)}
-              disabled={Boolean(whyNot(method)) && !isChosen}
+              note={reasonDisabled(method) || paymentMethodTypeLabel(t, type)}
+              disabled={Boolean(reasonDisabled(method)) && !isChosen}
               checked={isChosen}
               onChange={() => change(isChosen ? chosen.filter(each => each !== id) : [...chosen, id])}
             />

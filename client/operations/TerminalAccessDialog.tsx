@@ -11,16 +11,16 @@ import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import type { Terminal } from './terminals.ts';
 import './terminals.css';
 
-/** A user, with what she can do at the terminal and which boxes would change nothing. */
+/** User with the allowed `actions`, and the `fixed` ones, whose checkboxes would change nothing. */
 type StaffMember = Answer<typeof listStaffAccess>[number];
 
-/** Rights of one kind at a terminal. */
+/** A group of rights at a terminal that can be edited together. */
 export interface TerminalAccess {
-  /** Where they are. */
+  /** Path of the rights in the API. */
   path: string;
   title: TextKey;
   savedNote: TextKey;
-  /** What can be allowed, in the order of the columns. */
+  /** Actions that can be allowed, in the order of the columns. */
   actions: Record<string, TextKey>;
 }
 
@@ -30,17 +30,17 @@ interface TerminalAccessDialogProps {
   onClose: () => void;
 }
 
-/** What each user may do at one terminal. */
+/** Dialog to edit the rights of all users at one terminal. */
 export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAccessDialogProps) {
   const { terminal_id, terminal_name } = terminal;
   const { path } = access;
   const { t } = useTexts();
-  // Whoever opens it again right after saving would press a box that still shows what was before.
+  // Not cached: after saving, a dialog opened again would show the previous checkboxes.
   const address = `${path}?terminal_id=${terminal_id}`;
   const staff = useReading<StaffMember[]>(address, { gcTime: 0 });
-  // Hundreds of people have thousands of boxes, and a press draws none of them again.
+  // A ref, because hundreds of users have thousands of checkboxes, which a state would render again.
   const changes = useRef(new Map<string, { user_id: number; action: string; is_allowed: boolean }>());
-  const allow = (user_id: number, action: string, { checked, defaultChecked }: HTMLInputElement) => {
+  const recordChange = (user_id: number, action: string, { checked, defaultChecked }: HTMLInputElement) => {
     const box = `${user_id} ${action}`;
     if (checked === defaultChecked) changes.current.delete(box);
     else changes.current.set(box, { user_id, action, is_allowed: checked });
@@ -75,13 +75,13 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
       title: t(text),
       cell: ({ user_id, full_name, username, actions, fixed }: StaffMember) => (
         <Check
-          // A new box, once a colleague has changed it.
+          // Resets the uncontrolled checkbox when another user has changed it.
           key={String(actions.includes(action))}
           label={t(text)}
           aria-label={t('terminalAccess.box', { action: t(text), name: full_name || username })}
           defaultChecked={actions.includes(action)}
           disabled={fixed.includes(action)}
-          onChange={event => allow(user_id, action, event.target)}
+          onChange={event => recordChange(user_id, action, event.target)}
         />
       ),
     })),

@@ -58,7 +58,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
   );
 }
 
-/** What the open register has received so far, payments of old debts included. */
+/** Amount that the open register has received, including payments of older debts. */
 function OpenSessionSales({ terminal: { terminal_id } }: { terminal: Terminal }) {
   const { t } = useTexts();
   const money = useMoney();

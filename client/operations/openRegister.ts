@@ -8,15 +8,15 @@ export type SessionMethod = Answer<typeof getSessionMethods>[number];
 export type SessionSummary = Answer<typeof getSessionSummary>;
 
 export const SESSIONS = '/pos-cash/sessions';
-/** What the user may do at a terminal. */
+/** Path of the actions that the current user may perform at a terminal. */
 export const ACCESS = '/pos-cash/terminals/access/current';
 
-/** The open register of a terminal, and what it holds. */
+/** Open register session of a terminal, with its totals. */
 export interface OpenRegister extends Pick<SessionSummary, 'methods' | 'totals'> {
   session_id: number;
 }
 
-/** Null while none is open. One that is known already is not added up again. */
+/** Reads the open register; null if none is open. If `known` is still open, the totals are not requested again. */
 export async function readOpenRegister(
   terminalId: number | string,
   known?: OpenRegister | null,
@@ -29,7 +29,7 @@ export async function readOpenRegister(
   return { session_id, methods, totals };
 }
 
-/** For those who only want to know what it takes: that was decided when it was opened. */
+/** Open register with its payment methods, which are fixed when it is opened. Its totals can be outdated. */
 export const useOpenRegister = (terminalId: string) =>
   useQuery({
     queryKey: [SESSIONS, 'of', terminalId],

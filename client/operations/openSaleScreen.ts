@@ -1,15 +1,15 @@
 import { desktop } from '../shell/start/desktop.ts';
 import type { Terminal } from './terminals.ts';
 
-type Named = Pick<Terminal, 'terminal_id' | 'terminal_name'>;
+type NamedTerminal = Pick<Terminal, 'terminal_id' | 'terminal_name'>;
 
-export const nameOfTerminal = ({ terminal_id, terminal_name }: Named) =>
+export const nameOfTerminal = ({ terminal_id, terminal_name }: NamedTerminal) =>
   terminal_name || `Terminal ${terminal_id}`;
 
-export const saleScreenAddress = (terminal: Named) =>
+export const saleScreenAddress = (terminal: NamedTerminal) =>
   `/pos-sale/${terminal.terminal_id}?${new URLSearchParams({ terminalName: nameOfTerminal(terminal) })}`;
 
-/** Each counter has a window of its own, unless the browser refuses one. */
+/** Opens the sale screen of a terminal in a new window, or in this one if the browser blocks it. */
 export function openSaleScreen(terminal: Terminal) {
   const address = saleScreenAddress(terminal);
   if (!window.open(address, '_blank') && !desktop()) location.assign(address);

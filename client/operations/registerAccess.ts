@@ -1,6 +1,6 @@
 import type { TerminalAccess } from './TerminalAccessDialog.tsx';
 
-/** What each user may do with the register and the sales of a terminal. */
+/** Rights of users for the register and the sales of a terminal. */
 export const REGISTER_ACCESS: TerminalAccess = {
   path: '/pos-cash/terminals/access',
   title: 'terminalAccess.title',

@@ -1,11 +1,11 @@
 import { valuesIn } from '../shell/records/recordValues.ts';
 import type { Register, Terminal } from './terminals.ts';
 
-/** A register as the form has it. */
+/** Register in the form. */
 type RegisterRow = Pick<Register, 'name' | 'code' | 'status' | 'payment_method_ids'> & {
-  /** None until it is stored. */
+  /** Undefined until it is stored. */
   register_id?: number;
-  /** What it was called when it was read: a terminal that is changed gets new registers, with keys of their own. */
+  /** Identifies the register when forms are merged: its stored code and name, because each update changes its id. */
   key?: string;
 };
 
@@ -25,26 +25,26 @@ export const newTerminal = (register: RegisterRow) => ({
 
 export type TerminalFormValues = ReturnType<typeof newTerminal>;
 
-const nameOf = (register?: Pick<Register, 'name' | 'code'>) =>
+const identityOf = (register?: Pick<Register, 'name' | 'code'>) =>
   `${register?.code.trim()}::${register?.name.trim()}`;
 
 const toRegisterRow = (register: Register): RegisterRow => ({
   ...valuesIn(register, newRegister('')),
   register_id: register.register_id,
-  key: nameOf(register),
+  key: identityOf(register),
 });
 
-/** A terminal that has no register yet begins with the given one. */
+/** Form values of a terminal. A terminal without registers gets the given one. */
 export const toFormValues = (terminal: Terminal, register: RegisterRow): TerminalFormValues => ({
   ...valuesIn(terminal, newTerminal(register)),
   location_id: String(terminal.location_id),
   registers: terminal.registers.length > 0 ? terminal.registers.map(toRegisterRow) : [register],
 });
 
-/** The server tells registers apart by their names and codes, and would make one of two that have the same. */
+/** True if a previous register has the same name and code. The server would merge the two. */
 export const isNamedBefore = (registers: readonly RegisterRow[], index: number) =>
-  registers.slice(0, index).some(each => nameOf(each) === nameOf(registers[index]));
+  registers.slice(0, index).some(each => identityOf(each) === identityOf(registers[index]));
 
-/** What the other registers take; a payment method belongs to one of them only. */
+/** Payment methods of the other registers. A payment method belongs to one register only. */
 export const methodsElsewhere = (registers: readonly RegisterRow[], index: number) =>
   registers.flatMap((register, position) => (position === index ? [] : register.payment_method_ids));

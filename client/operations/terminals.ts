@@ -6,5 +6,5 @@ export type PaymentMethod = Row<typeof MethodModel> & { company?: { name: string
 export type PaymentMethodType = PaymentMethod['type'];
 
 export type Terminal = Answer<typeof getTerminal>;
-/** A drawer of a terminal, with the ways of paying that it takes. */
+/** Cash drawer of a terminal, with its payment methods. */
 export type Register = Terminal['registers'][number];

@@ -5,22 +5,22 @@ import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Empty } from '../shell/ui/Signs.tsx';
 
-interface DeadEndProps {
+interface EmptyStateWithLinkProps {
   icon: LucideIcon;
   title: TextKey;
   note?: TextKey;
-  /** Stands in place of the note. */
+  /** Replaces the note. */
   children?: ReactNode;
-  /** Where it is put right; none for those who may not. */
-  way: { to: string; text: TextKey } | false;
+  /** Leads to the screen that solves it; false if the user has no access there. */
+  link: { to: string; text: TextKey } | false;
 }
 
-/** Says why nothing can be sold yet, and leads to where that is put right. */
-export function DeadEnd({ icon, title, note, children, way }: DeadEndProps) {
+/** Empty state that says why nothing can be sold yet, with a link to the screen that solves it. */
+export function DeadEnd({ icon, title, note, children, link }: EmptyStateWithLinkProps) {
   const { t } = useTexts();
-  const action = way && (
-    <Link className="button" to={way.to}>
-      {t(way.text)}
+  const action = link && (
+    <Link className="button" to={link.to}>
+      {t(link.text)}
     </Link>
   );
   return (

@@ -1,6 +1,6 @@
 import type { getSaleById } from '../../server/services/sales/saleReading.ts';
 import type { Answer } from '../shell/records/served.ts';
 
-/** A stored sale with all that belongs to it. */
+/** A saved sale with its items, payments, client, cashier and terminal. */
 export type PosSale = Answer<typeof getSaleById>;
 export type SaleItem = PosSale['saleItems'][number];

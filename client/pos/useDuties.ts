@@ -4,10 +4,13 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { sumOf } from './bill/money.ts';
 import type { PosSale } from './sale.ts';
 
-/** What the server answers when a sale was cancelled or changed. */
+/** Response of the server after a sale was cancelled or changed. */
 export type ChangedSale = InvoiceDue & Partial<Pick<PosSale, 'status' | 'payments'>>;
 
-/** What somebody has to do by hand after the server has cancelled or changed a sale. Other answers ask for nothing. */
+/**
+ * Returns the steps that remain manual after the server has cancelled or changed a sale: paying money back, correcting
+ * an invoice. Other responses need none.
+ */
 export function useDuties() {
   const { t } = useTexts();
   const money = useMoney();
@@ -15,11 +18,11 @@ export function useDuties() {
     const isCancelled = status === 'CANCELLED';
     const isPaidBack = isCancelled && payments.length > 0;
     const invoice = invoice_to_credit ?? undecided_invoice;
-    const deed = isCancelled ? 'cancelled' : 'changed';
+    const change = isCancelled ? 'cancelled' : 'changed';
     const state = invoice_to_credit ? 'accepted' : 'undecided';
     return [
       isPaidBack && t('posOrders.handBack', { amount: money(sumOf(payments)) }),
-      invoice && t(`posOrders.invoiceDue.${deed}.${state}`, { invoice }),
-    ].filter(duty => typeof duty === 'string');
+      invoice && t(`posOrders.invoiceDue.${change}.${state}`, { invoice }),
+    ].filter(step => typeof step === 'string');
   };
 }

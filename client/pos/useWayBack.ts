@@ -1,7 +1,7 @@
 import { useNavigate } from 'react-router';
 import { stepsToLastScreen } from '../shell/ui/wayBack.ts';
 
-/** Leaves the counter for the screen before it. What the window showed before the system is no such screen. */
+/** Returns to the previous screen, or to the terminals if the window showed another site before. */
 export function useWayBack() {
   const navigate = useNavigate();
   return () => {

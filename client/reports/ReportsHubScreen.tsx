@@ -5,17 +5,17 @@ import { CardHead } from '../shell/ui/CardHead.tsx';
 import { REPORTS } from './frame/reports.ts';
 import './reports.css';
 
-/** The way to each report, as a table and as a chart. */
+/** Links to each report, as a table and as a chart. */
 export default function ReportsHubScreen() {
   const { t } = useTexts();
   return (
     <section className="card">
       <CardHead title={t('reports.title')} />
       <ul className="parted report-doors">
-        {Object.entries(REPORTS).map(([path, { icon: Icon, title, promise }]) => {
-          const way = (to: string, label: string, Sign: LucideIcon) => (
+        {Object.entries(REPORTS).map(([path, { icon: Icon, title, hubNote }]) => {
+          const reportLink = (to: string, label: string, LinkIcon: LucideIcon) => (
             <Link className="button only-icon" to={to} title={label} aria-label={`${t(title)}: ${label}`}>
-              <Sign aria-hidden />
+              <LinkIcon aria-hidden />
             </Link>
           );
           return (
@@ -25,11 +25,11 @@ export default function ReportsHubScreen() {
               </span>
               <div>
                 <h2>{t(title)}</h2>
-                <p className="note">{t(promise)}</p>
+                <p className="note">{t(hubNote)}</p>
               </div>
               <div className="row">
-                {way(`/reports/${path}`, t('reports.viewTable'), Table2)}
-                {way(`/reports/${path}/chart`, t('reports.viewChart'), ChartColumn)}
+                {reportLink(`/reports/${path}`, t('reports.viewTable'), Table2)}
+                {reportLink(`/reports/${path}/chart`, t('reports.viewChart'), ChartColumn)}
               </div>
             </li>
           );

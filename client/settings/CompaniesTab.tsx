@@ -19,7 +19,7 @@ type ListedCompany = Answer<typeof listCompanies>[number];
 
 const PATH = '/companies';
 
-/** The companies that the user looks after: the own one, or all of the server for its owner. */
+/** Companies that the user manages: the own company, or all companies for the owner of the server. */
 export function CompaniesTab() {
   const { t } = useTexts();
   const own = useSession()?.user.company_id;
@@ -85,13 +85,13 @@ export function CompaniesTab() {
       <footer className="list-foot">
         <p className="note">{t('companies.explanation')}</p>
       </footer>
-      {changing && <CompanyStateChange company={changing} onClose={() => setChanging(undefined)} />}
+      {changing && <CompanyActivationDialog company={changing} onClose={() => setChanging(undefined)} />}
     </section>
   );
 }
 
-/** Takes a company out of service, or back into it. */
-function CompanyStateChange({ company, onClose }: { company: ListedCompany; onClose: () => void }) {
+/** Confirms before a company is deactivated or reactivated. */
+function CompanyActivationDialog({ company, onClose }: { company: ListedCompany; onClose: () => void }) {
   const { t } = useTexts();
   const deed = company.is_active ? 'deactivate' : 'reactivate';
   const change = useChange({

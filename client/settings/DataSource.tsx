@@ -7,20 +7,20 @@ import { Badge } from '../shell/ui/Signs.tsx';
 import { WordButton } from '../shell/ui/WordButton.tsx';
 import './settings.css';
 
-const PATIENCE = 8000;
+const HEALTH_TIMEOUT_MS = 8000;
 
-/** With which server this device works, and whether it answers. */
+/** Server that this device is connected to, with a connection test. */
 export function DataSource() {
   const { t } = useTexts();
   const { modeLabel, serverLabel, machine, sourceLabel, databaseLabel, details, apiBaseUrl } =
     getConnectionInfo();
   const check = useMutation({
-    mutationFn: () => askForHealth(apiBaseUrl),
+    mutationFn: () => checkHealth(apiBaseUrl),
     onSuccess: () => toastService.success(t('dataSource.verified'), t('dataSource.verifiedNote')),
     onError: ({ name }) =>
       toastService.error(
         t('dataSource.failed'),
-        // Older browsers call it an AbortError.
+        // Older browsers report a timeout as AbortError.
         t(/^(Timeout|Abort)Error$/.test(name) ? 'dataSource.late' : 'dataSource.away'),
       ),
   });
@@ -77,10 +77,10 @@ function Health({ status }: { status: 'idle' | 'pending' | 'success' | 'error' }
   );
 }
 
-async function askForHealth(server: string) {
+async function checkHealth(server: string) {
   const { ok, status } = await fetch(`${server}/health`, {
     cache: 'no-store',
-    signal: AbortSignal.timeout(PATIENCE),
+    signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS),
   });
   if (!ok) throw new Error(`The server answered with ${status}`);
 }

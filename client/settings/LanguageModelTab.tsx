@@ -16,7 +16,7 @@ interface Settings {
   keys: { OPEN_AI?: { KEY_NAME: string; KEY_LABEL: string } };
 }
 
-/** The key with which the company asks the language model. It is written here, and afterwards only its end is shown. */
+/** API key of the language model. After saving, only its last characters are shown. */
 export function LanguageModelTab() {
   const { t } = useTexts();
   const company = useSession()?.user.company_id;
@@ -34,7 +34,7 @@ export function LanguageModelTab() {
     done: t('common.success'),
     doneNote: t('organizationSettings.additionalSettingsSaved'),
     failed: t('organizationSettings.apiKeySaveFailed'),
-    // What was typed since is another one.
+    // Keeps a key that was typed while this one was being saved.
     onDone: () => setKey(latest => (latest === sent.current ? '' : latest)),
   });
   const save = (event: FormEvent) => {

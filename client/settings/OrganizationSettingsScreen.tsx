@@ -16,7 +16,7 @@ const InvoicingSetup = lazy(() => import('./invoicing/InvoicingSetup.tsx'));
 const SETTINGS = '/organization-settings';
 const CONNECTIONS = `${SETTINGS}/gestionar-conexiones`;
 
-/** All that the owner decides for the whole company. The connections have an address of their own. */
+/** Company-wide settings in tabs. The tab of the connections has its own URL. */
 export default function OrganizationSettingsScreen() {
   const { t } = useTexts();
   const navigate = useNavigate();

@@ -11,8 +11,8 @@ const FLAGS: Record<Language, string> = { es: spain, en: unitedKingdom };
 
 export function LanguageSwitcher() {
   const { t, language } = useTexts();
-  // The choice shows before its texts are there: otherwise nobody could choose the other one again.
-  const speak = async ({ target }: ChangeEvent<HTMLSelectElement>) => {
+  // The new choice shows before its texts are loaded, so that the user can go back to the other language.
+  const changeLanguage = async ({ target }: ChangeEvent<HTMLSelectElement>) => {
     try {
       await setLanguage(target.value as Language);
     } catch {
@@ -30,7 +30,7 @@ export function LanguageSwitcher() {
         {language.toUpperCase()}
       </span>
       <ChevronDown aria-hidden className="small not-phone" />
-      <select aria-label={t('settings.language')} defaultValue={language} onChange={speak}>
+      <select aria-label={t('settings.language')} defaultValue={language} onChange={changeLanguage}>
         <option value="es">{t('languages.es')}</option>
         <option value="en">{t('languages.en')}</option>
       </select>

@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide-react';
 import { useTexts } from './texts/useTexts.ts';
 
-/** While the code of a screen is on its way. */
+/** Spinner, shown while the code of a screen loads. */
 export function ScreenLoadingFallback() {
   const { t } = useTexts();
   return (

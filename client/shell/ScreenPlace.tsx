@@ -5,7 +5,7 @@ import { probeServerHealth } from './start/serverReadiness.ts';
 import { useTexts } from './texts/useTexts.ts';
 import { Failure } from './ui/Signs.tsx';
 
-/** Holds a screen. While its code is on the way, and when it did not arrive or broke, it says so. */
+/** Error boundary of a screen. Shows a spinner while the code loads, and an error when it cannot load or throws. */
 export class ScreenPlace extends Component<{ children: ReactNode }> {
   override state = { hasFailed: false };
 
@@ -19,11 +19,11 @@ export class ScreenPlace extends Component<{ children: ReactNode }> {
   }
 }
 
-/** After an update of the server the code has other names, which only a new page knows. */
+/** Offers to reload: after an update of the server, the files have new names, which only a new page knows. */
 function ScreenFailure() {
   const { t } = useTexts();
   const retry = useMutation({
-    // Without a server, a new page would be none at all.
+    // Without a running server, the reload would leave an empty page.
     mutationFn: async () => (await probeServerHealth()) && location.reload(),
   });
   return (

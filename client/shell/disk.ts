@@ -2,190 +2,195 @@ import { laidOver } from './lateCopy.ts';
 import { readStored, store, storedKeys } from './storage.ts';
 
 /**
- * `localStorage` is what all windows of a device read at once, but it reaches the disk up to a minute late. What a power
- * cut must not take is copied to a database that has it on the disk when it says so. Every change goes there under its
- * number, deletions too: what the copy does not know is no reason to delete anything.
+ * Durable storage: all windows of a device read `localStorage` synchronously, but browsers write it to the disk up to a
+ * minute late. What must survive a power cut is therefore copied to IndexedDB, which confirms the write. Every change,
+ * also a deletion, is copied with its number: an entry that the copy lacks is no reason to delete anything.
  */
-const LASTING = ['accounts:', 'sent:', 'pos-tabs:', 'credit-payment:', 'token', 'user'];
-const NUMBER = 'lasting';
+const DURABLE_PREFIXES = ['accounts:', 'sent:', 'pos-tabs:', 'credit-payment:', 'token', 'user'];
+const COUNTER_KEY = 'lasting';
 
-/** How long anybody waits for the copy, in milliseconds. A browser may refuse it, close it, or never open it. */
-const MOMENT = 2000;
-/** So many deletions later, `localStorage` has long had on the disk that something was deleted. */
-const MARKS_KEPT = 1000;
-/** The most marks that go with one change: nobody waits for those of years. */
-const MARKS_AT_ONCE = 100;
+/** Time to wait for the copy, and before a retry. A browser may refuse the database, close it, or never open it. */
+const COPY_TIMEOUT_MS = 2000;
+/** Number of deletions that the copy remembers. By then, `localStorage` has written the oldest to the disk. */
+const MAX_TOMBSTONES = 1000;
+/** Limit for one write, so that no change waits for the removal of tombstones from years. */
+const MAX_TOMBSTONES_REMOVED_AT_ONCE = 100;
 
 interface Change {
   number: number;
-  /** Null for what was deleted, and none once nobody has to know that any more. */
+  /** Null for a deletion (tombstone); undefined removes the tombstone from the copy. */
   value?: string | null;
 }
 
-const lastingKeys = () => LASTING.flatMap(storedKeys);
-const numberHere = () => Number(readStored(NUMBER));
+const durableKeys = () => DURABLE_PREFIXES.flatMap(storedKeys);
+const readCounter = () => Number(readStored(COUNTER_KEY));
 
-/** What this page has found on the device, for the copy may come late. */
-const found = { number: numberHere(), values: new Map(lastingKeys().map(key => [key, readStored(key)])) };
+/** Content of `localStorage` when the page was loaded, because the copy may be read later. */
+const atStart = { number: readCounter(), values: new Map(durableKeys().map(key => [key, readStored(key)])) };
 
-/** The last change that this page knows of. */
-let counted = found.number;
+/** Number of the last change that this page knows. */
+let lastNumber = atStart.number;
 
-function count(): number {
-  counted = numberHere() + 1;
-  store(NUMBER, `${counted}`);
-  return counted;
+function nextNumber(): number {
+  lastNumber = readCounter() + 1;
+  store(COUNTER_KEY, `${lastNumber}`);
+  return lastNumber;
 }
 
-/** What the copy does not hold yet. */
-const due = new Map<string, Change>();
-/** The deletions that the copy still knows, the oldest first. */
-const marks: [key: string, mark: Change][] = [];
-let copied: Promise<unknown> = Promise.resolve();
-let patience = MOMENT;
+/** Changes that are not in the copy yet. */
+const pending = new Map<string, Change>();
+/** Deletions that the copy still contains, the oldest first. */
+const tombstones: [key: string, mark: Change][] = [];
+let copying: Promise<unknown> = Promise.resolve();
+let timeout = COPY_TIMEOUT_MS;
 
-function copyLater() {
-  copied = copied.then(copyDue);
+function scheduleCopy() {
+  copying = copying.then(copyPending);
 }
 
-function copy(key: string, change: Change) {
-  due.set(key, change);
-  if (change.value === null) marks.push([key, { number: change.number }]);
-  copyLater();
+function queueChange(key: string, change: Change) {
+  pending.set(key, change);
+  if (change.value === null) tombstones.push([key, { number: change.number }]);
+  scheduleCopy();
 }
 
-/** Like `store`, for what a power cut must not take. */
+/** Like `store()`, but also survives a power cut. */
 export function storeLasting(key: string, value: string | null): boolean {
-  const number = count();
+  const number = nextNumber();
   if (!store(key, value)) return false;
-  copy(key, { number, value });
+  queueChange(key, { number, value });
   return true;
 }
 
-/** When all that this page has stored so far lies on the disk. The shop also sells without the copy. */
+/** Resolves when all changes are on the disk, or after a timeout: the shop also sells without the copy. */
 export async function isOnDisk() {
-  const isThere = copied.then(() => true);
-  // Nobody waits for it a second time before it has come back.
-  if (!(await Promise.race([isThere, new Promise(resolve => setTimeout(resolve, patience))]))) patience = 0;
+  const isCopied = copying.then(() => true);
+  // After one timeout, later calls do not wait until the copy works again.
+  if (!(await Promise.race([isCopied, new Promise(resolve => setTimeout(resolve, timeout))]))) timeout = 0;
 }
 
-/** What a power cut had taken; unknown until the copy was read. */
-let returned: ReadonlyMap<string, unknown> | undefined;
+/** Entries that were restored after a power cut; undefined until the copy was read. */
+let recovered: ReadonlyMap<string, unknown> | undefined;
 
-async function copyDue() {
+async function copyPending() {
   try {
-    returned ??= await compare();
-    const changes = [...due];
-    const old = marks.slice(0, -MARKS_KEPT).slice(0, MARKS_AT_ONCE);
+    recovered ??= await reconcile();
+    const changes = [...pending];
+    const expired = tombstones.slice(0, -MAX_TOMBSTONES).slice(0, MAX_TOMBSTONES_REMOVED_AT_ONCE);
     if (changes.length > 0) {
-      await onCopy(entries => [...old, ...changes].map(change => write(entries, ...change)));
-      marks.splice(0, old.length);
+      await withCopy(entries => [...expired, ...changes].map(change => writeChange(entries, ...change)));
+      tombstones.splice(0, expired.length);
     }
-    for (const [key, change] of changes) if (due.get(key) === change) due.delete(key);
-    patience = MOMENT;
+    for (const [key, change] of changes) if (pending.get(key) === change) pending.delete(key);
+    timeout = COPY_TIMEOUT_MS;
   } catch {
-    // It goes along with the next change. What a power cut has taken does not wait for one.
-    if (!returned) setTimeout(copyLater, MOMENT);
+    // Pending changes are copied together with the next one. Restoring lost entries does not wait for that.
+    if (!recovered) setTimeout(scheduleCopy, COPY_TIMEOUT_MS);
   }
 }
 
-/** Before anything is read: brings back what a power cut has taken, and tells whether it has taken anything. */
+/** Restores entries that were lost in a power cut; true if there were any. Has to run before anything is read. */
 export async function recoverLasting(): Promise<boolean> {
   window.addEventListener('storage', ({ key, isTrusted }) => {
-    if (!key || !isTrusted || !LASTING.some(begin => key.startsWith(begin))) return;
-    // A window that was opened before the update may neither copy nor count what it writes. What it tells comes late:
-    // this one may have changed the same since.
-    if (numberHere() === counted) copy(key, { number: count(), value: readStored(key) });
-    counted = numberHere();
+    if (!key || !isTrusted || !DURABLE_PREFIXES.some(prefix => key.startsWith(prefix))) return;
+    // Windows of an older version neither copy nor number their changes. The event arrives late: this window may have
+    // changed the same entry since, so the stored value is read.
+    if (readCounter() === lastNumber) queueChange(key, { number: nextNumber(), value: readStored(key) });
+    lastNumber = readCounter();
   });
-  copied = copyDue();
+  copying = copyPending();
   await isOnDisk();
-  return returned !== undefined && returned.size > 0;
+  return recovered !== undefined && recovered.size > 0;
 }
 
-async function compare() {
-  const kept = await readCopy();
-  store(NUMBER, `${[...kept.values()].reduce((most, { number }) => Math.max(most, number), numberHere())}`);
-  const behind = new Map<string, string | null>();
-  for (const key of new Set([...lastingKeys(), ...kept.keys()])) {
-    const here = readStored(key);
-    const { number, value = null } = kept.get(key) ?? { number: 0 };
-    const next = number > found.number ? laidOver(value, here, found.values.get(key) ?? null) : here;
-    if (next !== here) behind.set(key, next);
-    if (next !== value) due.set(key, { number: count(), value: next });
-    // What this page has written already is older then.
-    else due.delete(key);
-    if (next === null) marks.push([key, { number: due.get(key)?.number ?? number }]);
+async function reconcile() {
+  const copied = await readCopy();
+  store(
+    COUNTER_KEY,
+    `${[...copied.values()].reduce((most, { number }) => Math.max(most, number), readCounter())}`,
+  );
+  const outdated = new Map<string, string | null>();
+  for (const key of new Set([...durableKeys(), ...copied.keys()])) {
+    const current = readStored(key);
+    const { number, value = null } = copied.get(key) ?? { number: 0 };
+    const next =
+      number > atStart.number ? laidOver(value, current, atStart.values.get(key) ?? null) : current;
+    if (next !== current) outdated.set(key, next);
+    if (next !== value) pending.set(key, { number: nextNumber(), value: next });
+    // The copy already has this value, so an older pending change is obsolete.
+    else pending.delete(key);
+    if (next === null) tombstones.push([key, { number: pending.get(key)?.number ?? number }]);
   }
-  marks.sort(([, one], [, other]) => one.number - other.number);
-  for (const [key, value] of behind) store(key, value);
-  // Whoever has read it already hears of it as of a change in another window.
-  for (const [key, newValue] of behind) window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
-  return behind;
+  tombstones.sort(([, one], [, other]) => one.number - other.number);
+  for (const [key, value] of outdated) store(key, value);
+  // Code that has already read an old value gets the new one like a change made in another window.
+  for (const [key, newValue] of outdated)
+    window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
+  return outdated;
 }
 
-function write(entries: IDBObjectStore, key: string, { number, value }: Change) {
-  // A window that was slower may bring an older change after this one.
+function writeChange(entries: IDBObjectStore, key: string, { number, value }: Change) {
+  // A slower window may write an older change after this one.
   entries.delete(IDBKeyRange.bound([key], [key, number]));
   if (value !== undefined) entries.put(value, [key, number]);
   entries.delete(key);
 }
 
 /**
- * The last change of each entry. The version before keeps them by their names alone, with one number for all, and a
- * window of it may still be open: what it has written is newer than what stands beside it.
+ * The last change of each entry. The previous version of the client used the entry's name alone as its key, with one
+ * number for all. A window of that version may still be open, so its entries count as newer.
  */
 async function readCopy() {
-  const [keys, values] = await onCopy(entries =>
+  const [keys, values] = await withCopy(entries =>
     Promise.all([resultOf(entries.getAllKeys()), resultOf(entries.getAll())]),
   );
   const changes = new Map<string, Change>();
-  const numberThere = values[keys.indexOf(NUMBER)] ?? 0;
-  // The names come first, and then the numbers in their order.
+  const legacyNumber = values[keys.indexOf(COUNTER_KEY)] ?? 0;
+  // IndexedDB sorts names without a number first, and the others by name and number.
   for (const [index, key] of [...keys.entries()].reverse()) {
-    const [name, number] = Array.isArray(key) ? (key as [string, number]) : [String(key), numberThere];
+    const [name, number] = Array.isArray(key) ? (key as [string, number]) : [String(key), legacyNumber];
     const isNewest = !Array.isArray(key) || !changes.has(name);
-    if (name !== NUMBER && isNewest) changes.set(name, { number, value: values[index] });
+    if (name !== COUNTER_KEY && isNewest) changes.set(name, { number, value: values[index] });
   }
   return changes;
 }
 
-let opened: Promise<IDBDatabase> | undefined;
+let connection: Promise<IDBDatabase> | undefined;
 
 async function openDatabase() {
-  const asked = indexedDB.open('lasting');
-  asked.onupgradeneeded = () => asked.result.createObjectStore('entries');
-  const database = await resultOf(asked);
+  const request = indexedDB.open('lasting');
+  request.onupgradeneeded = () => request.result.createObjectStore('entries');
+  const database = await resultOf(request);
   database.onversionchange = () => database.close();
   return database;
 }
 
-export function resultOf<Result>(asked: IDBRequest<Result>): Promise<Result> {
+export function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
-    asked.onsuccess = () => resolve(asked.result);
-    asked.onerror = () => reject(asked.error);
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
   });
 }
 
-/** Works on the copy. A browser may have closed it meanwhile, so it is opened once more. */
-const onCopy = <Result>(work: (entries: IDBObjectStore) => Result) =>
+/** Runs a function on the copy. The browser may have closed the database meanwhile, so a failure is retried once. */
+const withCopy = <Result>(work: (entries: IDBObjectStore) => Result) =>
   inTransaction(work).catch(() => inTransaction(work));
 
 async function inTransaction<Result>(work: (entries: IDBObjectStore) => Result) {
   try {
-    opened ??= openDatabase();
-    const transaction = (await opened).transaction('entries', 'readwrite', { durability: 'strict' });
+    connection ??= openDatabase();
+    const transaction = (await connection).transaction('entries', 'readwrite', { durability: 'strict' });
     const isOver = new Promise((resolve, reject) => {
       transaction.oncomplete = resolve;
       transaction.onabort = () => reject(transaction.error);
     });
     const result = work(transaction.objectStore('entries'));
-    // Nothing more comes from here: a page that the browser freezes now keeps no other one waiting.
+    // Commits at once: if the browser freezes this page, an open transaction would block the other windows.
     transaction.commit();
     await isOver;
     return await result;
   } catch (error) {
-    opened = undefined;
+    connection = undefined;
     throw error;
   }
 }

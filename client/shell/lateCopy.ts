@@ -1,22 +1,25 @@
 import { parseStored } from './storage.ts';
 
-/** What an entry holds under each id: the accounts of a counter. */
-const rowsOf = (text: string | null) =>
+/** The accounts of a counter that an entry contains, by id. */
+const tabsById = (text: string | null) =>
   new Map<string, object>((parseStored(text)?.tabs ?? []).map((row: { id: string }) => [row?.id, row]));
 
 const isSame = (one?: object, other?: object) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
- * An entry as it was copied, with what somebody has done since the start laid over it. `found` is what a power cut had
- * left of it. Accounts are taken one by one: whoever has sold at one of them has not closed all others.
+ * Three-way merge of a stored entry: the copy, with the changes made since the page was loaded. `base` is what was left
+ * in `localStorage` after a power cut. Accounts are merged one by one, so that a sale at one of them does not discard
+ * the others.
  */
-export function laidOver(copied: string | null, here: string | null, found: string | null): string | null {
-  if (here === found) return copied;
-  const [before, left, now] = [copied, found, here].map(rowsOf) as [Rows, Rows, Rows];
-  if (here === copied || before.size === 0 || now.size === 0) return here;
-  const ids = [...new Set([...before.keys(), ...now.keys()])];
-  const tabs = ids.flatMap(id => (isSame(now.get(id), left.get(id)) ? before : now).get(id) ?? []);
-  return JSON.stringify({ ...parseStored(here), tabs });
+export function laidOver(copied: string | null, current: string | null, base: string | null): string | null {
+  if (current === base) return copied;
+  const [copiedTabs, baseTabs, currentTabs] = [copied, base, current].map(tabsById) as [Tabs, Tabs, Tabs];
+  if (current === copied || copiedTabs.size === 0 || currentTabs.size === 0) return current;
+  const ids = [...new Set([...copiedTabs.keys(), ...currentTabs.keys()])];
+  const tabs = ids.flatMap(
+    id => (isSame(currentTabs.get(id), baseTabs.get(id)) ? copiedTabs : currentTabs).get(id) ?? [],
+  );
+  return JSON.stringify({ ...parseStored(current), tabs });
 }
 
-type Rows = ReturnType<typeof rowsOf>;
+type Tabs = ReturnType<typeof tabsById>;

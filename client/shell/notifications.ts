@@ -7,22 +7,22 @@ interface Toast {
   variant: 'default' | 'destructive';
 }
 
-const DURATION = 5000;
+const DISPLAY_MS = 5000;
 const toasts = createStore<readonly Toast[]>([]);
 let lastId = 0;
 
 function show(variant: Toast['variant'], title: string, description?: string) {
   lastId += 1;
   const id = lastId;
-  // Two who say the same say it once.
+  // Replaces a notification with the same text.
   const others = toasts.get().filter(toast => !description || toast.description !== description);
   toasts.set([...others, { id, title, description, variant }]);
-  setTimeout(() => dismiss(id), DURATION);
+  setTimeout(() => dismiss(id), DISPLAY_MS);
 }
 
 const dismiss = (id: number) => toasts.set(toasts.get().filter(toast => toast.id !== id));
 
-/** Short messages about the outcome of what somebody did. */
+/** Notifications about the result of a user's action. */
 export const toastService = {
   success: (title: string, description?: string) => show('default', title, description),
   error: (title: string, description?: string) => show('destructive', title, description),

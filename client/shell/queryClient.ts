@@ -1,37 +1,37 @@
 import { type Query, QueryCache, QueryClient } from '@tanstack/react-query';
 
-// The server may be this very device, which needs no network: a request is sent in any case, and fails by itself.
+// The server may run on this device, which needs no network: requests are sent even when the browser is offline.
 const networkMode = 'always';
 
-/** How long to wait before something is read anew that got no answer, in milliseconds: longer each time. */
-const SHORTEST_PAUSE = 3000;
-const LONGEST_PAUSE = 60_000;
+/** Time before a query that got no answer is repeated; it grows with each failure. */
+const MIN_RETRY_MS = 3000;
+const MAX_RETRY_MS = 60_000;
 
-/** What was read while the clock of the device was ahead would count as new until that time comes. */
-const whenOld = ({ state }: Query) => (state.dataUpdatedAt > Date.now() ? 'always' : true);
+/** Data that was read while the device's clock was ahead would count as fresh until that time. */
+const refetchIfStale = ({ state }: Query) => (state.dataUpdatedAt > Date.now() ? 'always' : true);
 
 /**
- * What was read from the server. Whatever is in sight is read again after every change, when somebody comes back to the
- * window, and when the network does. It is emptied whenever the user goes.
+ * Cache of server responses. Visible queries are read again after every change, when the window gets the focus, and
+ * when the network is back. The cache is cleared when the user signs out.
  */
 export const queryClient = new QueryClient({
-  // Failures count since something was read last.
+  // Resets the number of failures, from which `refetchInterval` calculates the next pause.
   queryCache: new QueryCache({ onSuccess: (_, query) => query.setState({ errorUpdateCount: 0 }) }),
   defaultOptions: {
     queries: {
       networkMode,
       retry: false,
-      refetchOnMount: whenOld,
-      refetchOnWindowFocus: whenOld,
-      refetchOnReconnect: whenOld,
+      refetchOnMount: refetchIfStale,
+      refetchOnWindowFocus: refetchIfStale,
+      refetchOnReconnect: refetchIfStale,
       refetchInterval: ({ state: { error, errorUpdateCount } }) => {
-        const wasRefused = !error || (error as { status?: number }).status !== undefined;
-        return wasRefused ? false : Math.min(LONGEST_PAUSE, SHORTEST_PAUSE * 1.5 ** errorUpdateCount);
+        const hasAnswer = !error || (error as { status?: number }).status !== undefined;
+        return hasAnswer ? false : Math.min(MAX_RETRY_MS, MIN_RETRY_MS * 1.5 ** errorUpdateCount);
       },
     },
     mutations: { networkMode },
   },
 });
 
-/** What is not in sight is read again when somebody comes back to it. */
+/** Reads visible queries again now, and all others when they are next shown. */
 export const readAgain = () => queryClient.invalidateQueries();

@@ -1,4 +1,4 @@
-/** The device's storage. A browser may refuse it; the client then forgets at the next start, but works. */
+/** Access to `localStorage`. If a browser refuses it, the client works, but forgets its settings at the next start. */
 
 export function readStored(key: string): string | null {
   try {
@@ -8,7 +8,7 @@ export function readStored(key: string): string | null {
   }
 }
 
-/** What a stored text holds; null where there is none, and where it is damaged. */
+/** Parses stored JSON; null if it is missing or damaged. */
 export function parseStored(text: string | null) {
   try {
     return JSON.parse(text ?? 'null');
@@ -17,7 +17,7 @@ export function parseStored(text: string | null) {
   }
 }
 
-/** The keys that begin so. */
+/** All stored keys with the prefix. */
 export function storedKeys(prefix: string): string[] {
   try {
     const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
@@ -27,7 +27,7 @@ export function storedKeys(prefix: string): string[] {
   }
 }
 
-/** Keeps a value, or forgets it when there is none. Tells whether the device has done it. */
+/** Stores a value, or removes it if it is null. False if the storage refused. */
 export function store(key: string, value: string | null): boolean {
   try {
     if (value === null) localStorage.removeItem(key);

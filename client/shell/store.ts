@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 
-/** One value for the whole client, which components and other code share. */
+/** Global state, shared by components and other code. */
 export function createStore<Value>(first: Value) {
   let value = first;
   const listeners = new Set<() => void>();
@@ -15,7 +15,7 @@ export function createStore<Value>(first: Value) {
       value = next;
       for (const listener of listeners) listener();
     },
-    /** The value in a component, which is drawn again when it changes. */
+    /** Hook for the value; the component renders again when it changes. */
     use: () => useSyncExternalStore(subscribe, get),
   };
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { parseStored, readStored, store } from './storage.ts';
 
-/** A choice that the device keeps for the next visit. */
+/** State that is kept on the device for the next visit. */
 export function usePersistentState<Value>(key: string, initial: Value) {
   const [value, setValue] = useState<Value>(() => parseStored(readStored(key)) ?? initial);
   const keep = (next: Value) => {

@@ -5,7 +5,7 @@ import { BUSY } from '../lib/errors.ts';
 const page = readFileSync(new URL('./waiting.html', import.meta.url));
 const refusal = { success: false, message: BUSY };
 
-/** Answers whoever comes before the records are ready. To a balancer and to other machines that is a server that is down. */
+/** Responds with status 503 during start-up, which load balancers treat as down. Browsers get a waiting page. */
 export const askToWait: RequestListener = ({ headers }, response) => {
   const isPage = headers.accept?.includes('text/html');
   response.writeHead(503, {

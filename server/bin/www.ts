@@ -11,7 +11,7 @@ import {
 import { ownUrls } from '../lib/ownUrls.ts';
 import { askToWait } from './askToWait.ts';
 
-/** The way to start on a web host and on a desktop. */
+// Entry point for web hosts and desktops.
 try {
   loadEnvironmentFile();
   requireSettings();
@@ -21,11 +21,11 @@ try {
 
 const { port } = settings;
 const server = createServer(askToWait).on('error', onError).listen(port);
-// Whoever cannot have the port leaves the records alone, for another server may work on them.
+// Opens the port before the database: if it is in use, another server may be using the same database.
 await once(server, 'listening');
 
-// Only now: the modules behind the application take their settings when they are loaded, and open the database.
-const { app, endOnSignal } = await import('../app.ts').catch(stopWithoutFiles);
+// Imported late, because these modules read the settings and open the database when they are loaded.
+const { app, endOnSignal } = await import('../app.ts').catch(stopOnFileError);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
 const { keepForgetting } = await import('../services/oldRequestService.ts');
@@ -44,12 +44,12 @@ async function bootstrap() {
     await db.start(bootstrapAtStart);
   } catch (error) {
     console.error('Local database bootstrap failed:', reasonOf(error));
-    // A MySQL server may come later; the next request tries again.
+    // The MySQL server may start later; the next request tries again.
     if (db.dialect === 'sqlite') process.exit(1);
   }
 }
 
-/** What somebody can mend needs a sentence, and no stack. */
+/** Errors that an administrator can resolve are logged as a message without a stack. */
 function reasonOf(error: unknown) {
   if (isDatabaseConnectionError(error)) return getDatabaseUnavailableMessage();
   return isDiskFull(error) ? 'The disk is full. Make room and start again.' : error;
@@ -58,15 +58,15 @@ function reasonOf(error: unknown) {
 function onError(error: NodeJS.ErrnoException) {
   const place = typeof port === 'string' ? `Pipe ${port}` : `Port ${port}`;
   if (error.syscall === 'listen' && error.code === 'EACCES') {
-    // Windows sets ports aside, 3000 among them, and refuses them to administrators, too.
+    // Windows may reserve port ranges, including port 3000, even for administrators.
     stop(`${place} requires elevated privileges or is set aside by the system. Try PORT=8080 in .env`);
   }
   if (error.syscall === 'listen' && error.code === 'EADDRINUSE') stop(`${place} is already in use`);
   throw error;
 }
 
-/** Whoever has to mend a file or a folder needs its name, and no stack. */
-function stopWithoutFiles(error: NodeJS.ErrnoException): never {
+/** Stops with a message but no stack if a file or folder is not accessible. */
+function stopOnFileError(error: NodeJS.ErrnoException): never {
   if (error instanceof DatabaseError || error.syscall) stop(error.message);
   throw error;
 }

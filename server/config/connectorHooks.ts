@@ -2,28 +2,28 @@ import type { EventPayload } from '../observers/domainEventBus.ts';
 import type { TraceContext } from '../observers/workflowTraceService.ts';
 import { settings } from './settings.ts';
 
-/** An outside service that takes JSON. */
+/** External service that receives JSON. */
 export interface Connector {
   name: string;
   method: string;
-  /** Empty where the shop has no such service. */
+  /** Empty if no such service is configured. */
   url: string;
   headers: Record<string, string>;
   timeout_ms: number;
 }
 
-/** Sends a request to an outside service when something happens. */
+/** Webhook: sends a request to an external service after an event. */
 export interface ConnectorHook {
   id: string;
   is_active: boolean;
   event_name: string;
   connector: Connector;
   shouldRun?(trace: TraceContext, payload: EventPayload): boolean;
-  /** The body of the request; the payload itself unless this makes another one. */
+  /** Creates the request body; by default it is the payload. */
   mapPayload?(trace: TraceContext, payload: EventPayload): unknown;
 }
 
-/** The sale that an event is about. */
+/** The sale in the payload of an event. */
 const saleOf = ({ sale }: EventPayload) => (sale ?? {}) as Record<string, unknown>;
 
 export const connectorHooks: ConnectorHook[] = [

@@ -6,36 +6,36 @@ import { keepPrivate } from '../lib/keepPrivate.ts';
 
 const FILE = '.env';
 
-/** Reads the environment file of the working directory, if any. What the environment already says wins. */
+/** Loads `.env` from the working directory, if it exists. Variables that are already set take precedence. */
 export function loadEnvironmentFile() {
   if (!existsSync(FILE)) return;
   keepPrivate(FILE);
   for (const [name, value] of Object.entries(parseEnv(readText()))) process.env[name] ||= value;
 }
 
-/** Gives the environment file the secrets that it lacks. A new file also gets these settings. */
+/** Adds missing secrets to `.env`. Creates the file with the given settings if it does not exist. */
 export function completeEnvironmentFile(firstSettings: Record<string, string> = {}) {
   const isNew = !existsSync(FILE);
   const text = isNew ? '' : readText();
   const present = parseEnv(text);
-  const secrets = { JWT_SECRET: secret(), CREDENTIALS_KEY: secret() };
+  const secrets = { JWT_SECRET: createSecret(), CREDENTIALS_KEY: createSecret() };
   const missing = Object.entries(isNew ? { ...secrets, ...firstSettings } : secrets)
     .filter(([name]) => !present[name])
     .map(([name, value]) => `${name}=${value}\n`);
   if (missing.length === 0) return;
 
   const kept = text && !text.endsWith('\n') ? `${text}\n` : text;
-  naming('written', () => {
+  withPathInError('written', () => {
     writeFileSync(`${FILE}.new`, kept + missing.join(''), { mode: 0o600, flush: true });
     renameSync(`${FILE}.new`, FILE);
   });
 }
 
-/** Some editors of Windows begin a file with a mark, which would become part of the first name. */
-const readText = () => naming('read', () => readFileSync(FILE, 'utf8')).replace(/^\uFEFF/, '');
+/** Removes the byte order mark of some Windows editors, which would become part of the first variable name. */
+const readText = () => withPathInError('read', () => readFileSync(FILE, 'utf8')).replace(/^\uFEFF/, '');
 
-/** Whoever has to mend the file needs its place. */
-function naming<Result>(action: string, work: () => Result): Result {
+/** Adds the path of the file to errors, so that the administrator can correct it. */
+function withPathInError<Result>(action: string, work: () => Result): Result {
   try {
     return work();
   } catch (error) {
@@ -44,6 +44,6 @@ function naming<Result>(action: string, work: () => Result): Result {
   }
 }
 
-function secret() {
+function createSecret() {
   return randomBytes(32).toString('hex');
 }

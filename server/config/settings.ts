@@ -7,10 +7,10 @@ const DATABASE_NAMES = {
   production: 'common_project_prod',
 };
 
-/** A program on this machine comes now from the one, now from the other. */
-const THIS_MACHINE = ['127.0.0.1', '::1'];
+/** A program on this machine can connect from either address. */
+const LOOPBACK_ADDRESSES = ['127.0.0.1', '::1'];
 
-/** The durations that `jsonwebtoken` reads. */
+/** Durations that `jsonwebtoken` accepts. */
 const DURATION =
   /^\d*\.?\d+ *(seconds?|secs?|s|minutes?|mins?|m|hours?|hrs?|h|days?|d|weeks?|w|years?|yrs?|y)$/i;
 
@@ -24,7 +24,7 @@ export const settings = {
     throw new Error(`RUN_MODE must be production, development or test, not "${mode}"`);
   },
 
-  /** Whether failures tell strangers their details. Nobody gets them who has set no run mode. */
+  /** True if error responses contain the message and the stack. False if no run mode is set. */
   get tellsDetails() {
     return text('RUN_MODE') === 'development';
   },
@@ -38,18 +38,20 @@ export const settings = {
     throw new Error(`PORT must be a number between 0 and 65535, not "${value}"`);
   },
 
-  /** Browser origins beyond the shop's own network whose pages may call this server. */
+  /** Browser origins outside private networks whose pages may call this server (CORS). */
   get clientOrigins() {
     const origins = [...list('CLIENT_URL'), ...list('CORS_ORIGINS')];
     return origins.map(origin => origin.replace(/\/$/, ''));
   },
 
-  /** The reverse proxies and balancers before this server, which say truly whom they speak for. */
+  /** Addresses of the reverse proxies and load balancers whose `X-Forwarded-For` header is trusted. */
   get trustedProxies() {
     const proxies = list('TRUSTED_PROXIES');
-    const wrong = proxies.find(proxy => !isIP(proxy.replace(/\/\d+$/, '')));
-    if (wrong) throw new Error(`TRUSTED_PROXIES must hold addresses like 10.0.0.5, not "${wrong}"`);
-    return THIS_MACHINE.some(address => proxies.includes(address)) ? [...proxies, ...THIS_MACHINE] : proxies;
+    const invalid = proxies.find(proxy => !isIP(proxy.replace(/\/\d+$/, '')));
+    if (invalid) throw new Error(`TRUSTED_PROXIES must hold addresses like 10.0.0.5, not "${invalid}"`);
+    return LOOPBACK_ADDRESSES.some(address => proxies.includes(address))
+      ? [...proxies, ...LOOPBACK_ADDRESSES]
+      : proxies;
   },
 
   /** Signs the access tokens. */
@@ -58,19 +60,19 @@ export const settings = {
   },
   get jwtExpiresIn() {
     const duration = text('JWT_EXPIRES_IN') ?? '24h';
-    // It reads a number without a unit as milliseconds, so "24" would end every session at once.
+    // `jsonwebtoken` reads a number without a unit as milliseconds: with "24", every token would expire at once.
     const isLongEnough = DURATION.test(duration)
       ? Number.parseFloat(duration) > 0
       : Number(duration) >= 60_000;
     if (isLongEnough) return duration;
     throw new Error(`JWT_EXPIRES_IN must be a number with a unit, like "12h" or "7d", not "${duration}"`);
   },
-  /** Encrypts the credentials of outside services that the database holds. */
+  /** Encrypts the credentials of external services in the database. */
   get credentialsKey() {
     return required('CREDENTIALS_KEY');
   },
 
-  /** The outside service that sends users a link to a new password, and then tells the server the password. */
+  /** External service that e-mails users a password reset link, and then sends the new password to this server. */
   get accountService() {
     return {
       url: text('ADMIN_PORTAL_URL')?.replace(/\/+$/, ''),
@@ -80,7 +82,7 @@ export const settings = {
     };
   },
 
-  /** How the language model reads documents: which model for which, and how long it may take, in milliseconds. */
+  /** Language models that read documents, and their timeout in milliseconds. */
   get documentReading() {
     return {
       companyDocumentModel: text('OPENAI_DOCUMENT_MODEL') ?? settings.languageModel.name,
@@ -89,7 +91,7 @@ export const settings = {
     };
   },
 
-  /** The wallet whose payments can be looked up. */
+  /** Nequi, a mobile wallet whose payments can be looked up. */
   get nequi() {
     const isProduction = /^prod(uction)?$/i.test(text('NEQUI_ENVIRONMENT') ?? '');
     const domain = isProduction ? 'nequi.com' : 'sandbox.nequi.com';
@@ -109,7 +111,7 @@ export const settings = {
     };
   },
 
-  /** The mail server. Nothing is sent unless host, user and password are set. */
+  /** SMTP server. No e-mail is sent unless host, user and password are set. */
   get mail() {
     const port = Number(text('SMTP_PORT')) || 465;
     const user = text('SMTP_USER');
@@ -117,7 +119,7 @@ export const settings = {
     return {
       host: text('SMTP_HOST'),
       port,
-      /** Encrypted from the first byte on; without it the connection is encrypted when the server offers that. */
+      /** TLS from the first byte. If false, STARTTLS is used when the server offers it. */
       secure: /^(1|true|yes|on)$/i.test(text('SMTP_SECURE') ?? String(port === 465)),
       user,
       password: text('SMTP_PASS'),
@@ -127,7 +129,7 @@ export const settings = {
     };
   },
 
-  /** Where the apps can be downloaded, for the e-mails with the links. */
+  /** Download links of the apps, for e-mails. */
   get downloads() {
     const web = text('LUMIDORA_WEB_URL');
     return {
@@ -136,7 +138,7 @@ export const settings = {
     };
   },
 
-  /** What clients of a platform are told of newer versions. A platform's own setting goes before the general one. */
+  /** Release information for the clients of a platform. Settings of the platform override the general ones. */
   release(platform: string) {
     const own = (name: string) =>
       text(`LUMIDORA_${platform.toUpperCase()}_${name}`) ?? text(`LUMIDORA_${name}`);
@@ -151,23 +153,23 @@ export const settings = {
     };
   },
 
-  /** The outside service that takes the event of a stored sale; empty where there is none. */
+  /** External service that receives an event for each stored sale; empty if there is none. */
   get billingConnectorUrl() {
     return text('BILLING_CONNECTOR_URL') ?? '';
   },
 
-  /** The outside service that signs the electronic invoices and hands them to the tax authority. */
+  /** External service that signs electronic invoices and submits them to the DIAN, the tax authority. */
   get dianBilling() {
     return {
       url: (text('DIAN_BILLING_API_URL') ?? text('FACTURACION_API_URL'))?.replace(/\/$/, ''),
       adminKey: text('DIAN_BILLING_ADMIN_KEY') ?? text('FACTURACION_ADMIN_KEY') ?? text('BILLING_ADMIN_KEY'),
       timeout: Number(text('DIAN_BILLING_TIMEOUT_MS')) || 20_000,
-      /** Invoices are then only accepted here, for practice, and reach nobody. */
+      /** Practice mode: this server accepts the invoices itself and sends them to no external service. */
       isStandIn: text('DIAN_STAND_IN') === '1',
     };
   },
 
-  /** The language model that writes the analyses. The key of a company goes before the server's own. */
+  /** Language model for analyses and documents. The API key of a company overrides the server's. */
   get languageModel() {
     return {
       url: (text('OPENAI_BASE_URL') ?? 'https://api.openai.com/v1').replace(/\/+$/, ''),
@@ -177,15 +179,15 @@ export const settings = {
     };
   },
 
-  /** The network interface on which a phone listens. */
+  /** Network interface on which the server listens on a phone. */
   get phoneHost() {
     return text('LUMIDORA_MOBILE_HOST') ?? '0.0.0.0';
   },
-  /** The directory that holds the database and the uploads of a phone; unset everywhere else. */
+  /** Directory of the database and the uploads on a phone; unset on other platforms. */
   get phoneDataDir() {
     return text('LUMIDORA_MOBILE_DATA_DIR');
   },
-  /** The run mode selects the block of database settings: each has its own MySQL schema. */
+  /** Each run mode has its own MySQL schema by default. */
   get database() {
     const defaultSchema = DATABASE_NAMES[settings.runMode];
     const dialect = text('DB_DIALECT')?.toLowerCase() ?? 'mysql';
@@ -216,7 +218,7 @@ export const settings = {
     return text('LUMIDORA_SQLITE_TIME_MODIFIER') ?? '-5 hours';
   },
 
-  /** How long the results of the analyses are kept, in days. */
+  /** Cache of the analysis results; `ttl` is in days. */
   get aiReportCache() {
     return {
       enabled: process.env.FORECAST_CACHE_ENABLED !== 'false',
@@ -225,11 +227,11 @@ export const settings = {
   },
 };
 
-/** The server does not start with one of these missing or wrong; the error names the setting or its value. */
+/** Validates required settings at startup. The error names the setting or its invalid value. */
 export function requireSettings() {
   const names = ['runMode', 'port', 'jwtSecret', 'jwtExpiresIn', 'trustedProxies', 'database'] as const;
   for (const name of names) settings[name];
-  // Some phones know no time zones.
+  // Node.js on some phones has no `Intl`.
   if (typeof Intl !== 'undefined') Intl.DateTimeFormat('en', { timeZone: settings.businessTimeZone });
 }
 

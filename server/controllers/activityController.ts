@@ -4,19 +4,19 @@ import { requireFound } from '../services/ownRecords.ts';
 import { legacyPageInfo, readPage } from '../utils/pagination.ts';
 import { failing, handler, requireCompany } from './answer.ts';
 
-/** A filter of the query, unless it was left empty. */
-const filter = ({ query }: Request, name: string) => (query[name] ? String(query[name]) : undefined);
+/** Reads a filter of the query; an empty one counts as missing. */
+const readFilter = ({ query }: Request, name: string) => (query[name] ? String(query[name]) : undefined);
 
 export const ActivityController = {
   getAllActivities: handler(failing('get all activities', 'retrieving activities'), async request => {
     const page = readPage(request.query);
     const { rows, count } = await findActivities(requireCompany(request), {
       ...page,
-      search: filter(request, 'search'),
-      codes: filter(request, 'codes')?.split(','),
-      action: filter(request, 'action'),
-      entityType: filter(request, 'entity_type'),
-      userId: filter(request, 'user_id'),
+      search: readFilter(request, 'search'),
+      codes: readFilter(request, 'codes')?.split(','),
+      action: readFilter(request, 'action'),
+      entityType: readFilter(request, 'entity_type'),
+      userId: readFilter(request, 'user_id'),
     });
     const pagination = legacyPageInfo(page, count);
     return { message: 'Activities retrieved successfully', data: rows, pagination };

@@ -6,19 +6,19 @@ import { requestOnce } from '../services/requestOnceService.ts';
 import { capitalized } from '../utils/names.ts';
 import { sendJson } from './sendJson.ts';
 
-/** What a handler answers, beside `success`. */
+/** Response body of a handler, without `success`. */
 export interface Answer {
   status?: number;
   message?: string;
   data?: unknown;
   pagination?: unknown;
-  /** Answered as the data, and kept nowhere: a token, for instance. */
+  /** Sent as `data`, but not stored with the completed request. For tokens. */
   secret?: object;
-  /** Why a change is refused in the middle. What it has stored by then stays. */
+  /** Error to respond with although the transaction is committed: the changes made before it stay. */
   refusal?: Error | undefined;
 }
 
-/** A failure in the usual words: "Get role error:" in the log, and "Internal server error while retrieving role". */
+/** Log line and error message of a handler: "Get role error:" and "Internal server error while retrieving role". */
 export const failing = (what: string, doing: string, statuses?: Failing['statuses']): Failing => ({
   log: `${capitalized(what)} error:`,
   message: `Internal server error while ${doing}`,
@@ -28,10 +28,10 @@ export const failing = (what: string, doing: string, statuses?: Failing['statuse
 type Work = (request: Request) => Promise<Answer>;
 
 /**
- * Makes a handler of the work that finds its answer. Whatever does not only read is done once, however often it comes,
- * in a transaction that begins anew where it has met another one: the work reads in it all that it decides by, and
- * waits for nothing but the database. The right that its route asks for with `at` is the first of it, so that whoever has
- * lost it meanwhile still hears what became of a request.
+ * Creates a request handler. A request that changes data runs in a transaction, and only once if it is sent repeatedly.
+ * The transaction is retried after a conflict, so the work must read all its data inside and wait only for the
+ * database. The right required by `authorizeAt` is checked inside, too: a user who has lost it still receives the
+ * stored response of an earlier request.
  */
 export const handler = (failure: Failing, work: Work): RequestHandler => {
   const allowed: Work = async request => {
@@ -44,8 +44,8 @@ export const handler = (failure: Failing, work: Work): RequestHandler => {
 };
 
 /**
- * The same for a change in two halves. What takes longer is prepared before the transaction, such as the hash of a
- * password, and may be prepared again for nothing.
+ * Like `handler`, with slow work such as password hashing done by `prepare`, before the transaction. Its result is
+ * discarded if the request turns out to be a repetition.
  */
 export const preparedHandler = <Ready>(
   failure: Failing,
@@ -62,8 +62,8 @@ export const preparedHandler = <Ready>(
   });
 
 /**
- * For work that changes nothing although its method says so, or asks somebody else and stores what it hears in
- * transactions of its own. It is done as often as it comes.
+ * Request handler without a transaction and without protection against repetition. For requests that change nothing
+ * despite their method, and for calls to external services whose results are stored in separate transactions.
  */
 export function plainHandler(failure: Failing, work: Work): RequestHandler {
   return async (request, response) => {
@@ -77,13 +77,12 @@ export function plainHandler(failure: Failing, work: Work): RequestHandler {
   };
 }
 
-/** The company that the signed-in user works for. */
 export function requireCompany({ user }: Request, message = 'Company context is required'): number {
   if (user.company_id) return user.company_id;
   throw new HttpError(403, message);
 }
 
-/** The signed-in user as somebody who works for a company. */
+/** The signed-in user, who must belong to a company. */
 export function sellerOf(request: Request, message?: string): RequestUser {
   requireCompany(request, message);
   return request.user;

@@ -1,14 +1,14 @@
 import { listByTraceId, listRecent } from '../observers/domainEventLogService.ts';
 import { failing, handler, requireCompany } from './answer.ts';
 
-const FAILING = failing('domain event traces', 'retrieving domain event traces');
+const FAILURE_TEXTS = failing('domain event traces', 'retrieving domain event traces');
 
 export const DomainEventTraceController = {
-  getRecent: handler(FAILING, async request => ({
+  getRecent: handler(FAILURE_TEXTS, async request => ({
     data: await listRecent(requireCompany(request), request.query.limit),
   })),
 
-  getByTraceId: handler(FAILING, async request => {
+  getByTraceId: handler(FAILURE_TEXTS, async request => {
     const trace_id = String(request.params.traceId);
     return { trace_id, data: await listByTraceId(requireCompany(request), trace_id) };
   }),

@@ -4,7 +4,7 @@ import { ActivityTrack } from '../services/activityService.ts';
 import { createFile, deleteFile, requireFile } from '../services/fileService.ts';
 import { failing, handler, requireCompany } from './answer.ts';
 
-/** The whole address of an image, as the client reaches this server. */
+/** Absolute URL of an image, with the host by which the client reaches this server. */
 const fullUrl = (request: Request, name: string) =>
   `${request.protocol}://${request.get('host')}/uploads/${name}`;
 

@@ -2,7 +2,7 @@ import type { RequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
 import { ownUrls } from '../lib/ownUrls.ts';
 
-/** What devices ask before anybody signs in: whether the server runs, and where the others can reach it. */
+/** Public endpoints for devices before sign-in: health check, and the URLs of this server in the local network. */
 export const NetworkController: Record<'getHealth' | 'getWorkspace', RequestHandler> = {
   getHealth(_request, response) {
     response.json({

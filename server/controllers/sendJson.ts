@@ -1,106 +1,109 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setImmediate as nextImmediate } from 'node:timers/promises';
 import type { Response } from 'express';
 import { BusyError } from '../lib/errors.ts';
 import { currentCaller, FairSemaphore } from '../lib/fairSemaphore.ts';
 import { Room } from '../lib/room.ts';
 
-/** Making so many letters of JSON at once keeps nobody waiting. */
-const LONG = 200_000;
-/** Whatever the rows of a list hold, so few of them are not much longer. */
-const FEW_ROWS = 5;
+/** Minimum length of a chunk, in characters. Serializing one chunk does not noticeably block the event loop. */
+const CHUNK_LENGTH = 200_000;
+/** Rows that are serialized at once. Even with long texts, they do not exceed a chunk by much. */
+const ROWS_PER_PART = 5;
 
-/** What all answers together may take in memory until somebody has read them. */
-const answers = new Room(256 * 1024 * 1024);
+/** Memory budget for responses that clients have not read yet. */
+const responseMemory = new Room(256 * 1024 * 1024);
 
-/** However many wait for long answers, one piece is made at a time. */
-const writing = new FairSemaphore();
+/** Serializes one chunk at a time, in fair order between companies. */
+const serialization = new FairSemaphore();
 
 /**
- * Answers with JSON. A long one is written in pieces, between which others get their turn. The response emits "written"
- * as soon as only the reader is waited for.
+ * Sends a JSON response. A long one is serialized and written in chunks, so that it does not block the event loop. The
+ * response emits "written" once only the client is waited for, and the data can be released.
  */
 export async function sendJson(response: Response, body: object): Promise<void> {
-  const pieces = piecesOf(body);
-  const { value: first } = pieces.next();
+  const chunks = chunksOf(body);
+  const { value: first } = chunks.next();
   response.type('json');
-  if (first && first.length >= LONG) await write(response, first, pieces);
+  if (first && first.length >= CHUNK_LENGTH) await writeChunks(response, first, chunks);
   else response.send(first);
   response.emit('written');
 }
 
-/** Waits for the reader only where there is no room: the rows take more memory than their text. */
-async function write(response: Response, first: string, others: Iterator<string, undefined>) {
-  const { take, leave } = answers.enter(currentCaller());
+/** Waits for the client only when the memory budget is used up, because the rows take more memory than their text. */
+async function writeChunks(response: Response, first: string, others: Iterator<string, undefined>) {
+  const { take, leave } = responseMemory.enter(currentCaller());
   response.on('close', leave);
-  const emptied = watchReader(response);
+  const drained = createDrainWaiter(response);
   for (let piece: string | undefined = first; piece && !response.closed; ) {
     const bytes = Buffer.from(piece);
     const hasRoom = take(bytes.length);
     if (!hasRoom && !response.headersSent) throw new BusyError();
     if (!response.write(bytes) && !hasRoom) {
       response.emit('written');
-      await emptied();
+      await drained();
     }
-    piece = await writing.run(() => nextTurn().then(() => others.next().value), Number.POSITIVE_INFINITY);
+    piece = await serialization.run(
+      () => nextImmediate().then(() => others.next().value),
+      Number.POSITIVE_INFINITY,
+    );
   }
   response.end();
 }
 
 /**
- * Gives what waits until the reader has taken all that was written, or has left. A connection keeps its last response,
- * so nothing that listens to one may know the rows.
+ * Returns a function that waits until the client has read all data or has disconnected. Kept apart from `writeChunks`:
+ * a connection retains its last response with its listeners, and these must not retain the rows.
  */
-function watchReader(response: Response) {
-  let goOn = () => {};
-  response.on('drain', () => goOn()).on('close', () => goOn());
+function createDrainWaiter(response: Response) {
+  let resume = () => {};
+  response.on('drain', () => resume()).on('close', () => resume());
   return () =>
     new Promise<void>(resolve => {
-      goOn = resolve;
+      resume = resolve;
     });
 }
 
-/** All of them are long, but for the last one. */
-function* piecesOf(body: object): Generator<string, undefined> {
+/** Splits the JSON into chunks of at least `CHUNK_LENGTH` characters, except for the last one. */
+function* chunksOf(body: object): Generator<string, undefined> {
   let piece = '';
-  for (const text of textsOf(body)) {
+  for (const text of jsonPartsOf(body)) {
     piece += text;
-    if (piece.length < LONG) continue;
+    if (piece.length < CHUNK_LENGTH) continue;
     yield piece;
     piece = '';
   }
   if (piece) yield piece;
 }
 
-function hasRows(value: unknown): boolean {
-  if (Array.isArray(value)) return value.length > FEW_ROWS;
-  return isPlain(value) && Object.values(value).some(hasRows);
+function hasLongList(value: unknown): boolean {
+  if (Array.isArray(value)) return value.length > ROWS_PER_PART;
+  return isPlain(value) && Object.values(value).some(hasLongList);
 }
 
-/** A record decides itself what it shows. */
+/** Records are excluded: they define their own `toJSON`. */
 const isPlain = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
-/** The JSON of a value that holds a list somewhere, though not inside another list. */
-function* textsOf(value: unknown): Generator<string> {
-  if (!hasRows(value)) yield JSON.stringify(value);
-  else if (Array.isArray(value)) yield* textsOfList(value);
-  else yield* textsOfMembers(value as object);
+/** The JSON of a value in parts. Only lists in objects are split, not lists in lists. */
+function* jsonPartsOf(value: unknown): Generator<string> {
+  if (!hasLongList(value)) yield JSON.stringify(value);
+  else if (Array.isArray(value)) yield* listPartsOf(value);
+  else yield* memberPartsOf(value as object);
 }
 
-function* textsOfList(list: unknown[]) {
-  for (let from = 0; from < list.length; from += FEW_ROWS) {
-    const rows = JSON.stringify(list.slice(from, from + FEW_ROWS));
+function* listPartsOf(list: unknown[]) {
+  for (let from = 0; from < list.length; from += ROWS_PER_PART) {
+    const rows = JSON.stringify(list.slice(from, from + ROWS_PER_PART));
     yield (from ? ',' : '[') + rows.slice(1, -1);
   }
   yield ']';
 }
 
-function* textsOfMembers(record: object) {
+function* memberPartsOf(record: object) {
   let mark = '{';
   for (const [name, value] of Object.entries(record)) {
     if (value === undefined) continue;
     yield `${mark}${JSON.stringify(name)}:`;
-    yield* textsOf(value);
+    yield* jsonPartsOf(value);
     mark = ',';
   }
   yield '}';

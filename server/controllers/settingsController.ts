@@ -12,7 +12,7 @@ import { SETTINGS_KEYS } from '../utils/constants.ts';
 import { leadingInteger } from '../utils/pagination.ts';
 import { failing, handler } from './answer.ts';
 
-/** Before anybody signs in, the client shows the name and the logo of the first company. */
+/** Company whose name and logo the client shows before sign-in. */
 const FIRST_COMPANY = 1;
 
 export const SettingsController = {
@@ -82,7 +82,7 @@ function readCompanyId(value: unknown): number {
   throw new HttpError(400, 'Invalid company ID');
 }
 
-/** These requests name their company, and may name no other than the user's own. */
+/** The request names its company, which must be the user's own. */
 function requireOwnCompany({ user }: Request, value: unknown): number {
   const companyId = readCompanyId(value);
   if (companyId !== user.company_id) throw new HttpError(403, 'Forbidden');

@@ -1,23 +1,23 @@
 import { hash } from 'node:crypto';
 
-const MOST_KEYS = 10_000;
-const QUARTER_OF_AN_HOUR = 15 * 60_000;
+const MAX_KEYS = 10_000;
+const DEFAULT_WINDOW_MS = 15 * 60_000;
 
-/** Strangers send long keys. */
+/** Bounds the memory for each key: clients that are not signed in could send very long ones. */
 const digest = (key: string) => hash('sha256', key);
 
 /**
- * Rate limiter: a fixed window for each key, which begins with its first use and is never extended. Counts lie in memory,
- * for a limited number of keys, and expire by a monotonic clock.
+ * Rate limiter with a fixed window for each key, which begins with the first use and is never extended. Counts are kept
+ * in memory for a limited number of keys, and expire by a monotonic clock.
  */
 export class Allowance {
   readonly most: number;
-  readonly #window: number;
+  readonly #windowMs: number;
   readonly #uses = new Map<string, { count: number; until: number }>();
 
-  constructor(most: number, window = QUARTER_OF_AN_HOUR) {
-    this.most = most;
-    this.#window = window;
+  constructor(limit: number, windowMs = DEFAULT_WINDOW_MS) {
+    this.most = limit;
+    this.#windowMs = windowMs;
   }
 
   isUsedUp(key: string): boolean {
@@ -25,19 +25,20 @@ export class Allowance {
     return uses !== undefined && uses.until > performance.now() && uses.count >= this.most;
   }
 
-  /** Counts one use more and tells how many there are now; none when all were used before. */
+  /** Counts one use and returns the new count; undefined if the limit was reached before. */
   use(key: string): number | undefined {
-    this.#forget();
+    this.#removeExpired();
     if (this.isUsedUp(key)) return undefined;
     const name = digest(key);
-    const { count, until } = this.#uses.get(name) ?? { count: 0, until: performance.now() + this.#window };
+    const { count, until } = this.#uses.get(name) ?? { count: 0, until: performance.now() + this.#windowMs };
     this.#uses.set(name, { count: count + 1, until });
     return count + 1;
   }
 
-  #forget() {
+  /** Removes expired counts, and the oldest one if there are too many keys. */
+  #removeExpired() {
     for (const [key, { until }] of this.#uses) if (until <= performance.now()) this.#uses.delete(key);
     const [oldest] = this.#uses.keys();
-    if (oldest !== undefined && this.#uses.size >= MOST_KEYS) this.#uses.delete(oldest);
+    if (oldest !== undefined && this.#uses.size >= MAX_KEYS) this.#uses.delete(oldest);
   }
 }

@@ -1,22 +1,22 @@
-interface Question {
-  /** GET unless it is given. */
+interface ServiceRequest {
+  /** GET by default. */
   method?: string;
   headers?: Record<string, string>;
-  /** A form, or what becomes JSON. */
+  /** A form, or a value that is sent as JSON. */
   body?: unknown;
-  /** How long the whole answer may take, in milliseconds. */
+  /** Time limit for the whole response, in milliseconds. */
   timeout: number;
-  /** Whether another address may answer instead. It gets to see the headers, and with them the keys. */
+  /** `manual` by default, because the target of a redirect would receive the headers with their keys. */
   redirect?: 'follow' | 'manual';
 }
 
-/** An outside service gave no usable answer. */
+/** An external service could not be reached, or its response was unusable. */
 export class NoAnswer extends Error {
-  /** Whether it may have got the question all the same. */
+  /** False if no connection was made, so that the service cannot have received the request. */
   readonly mayHaveArrived: boolean;
 
   constructor({ message, cause }: Error) {
-    // With its cause, the failure would pass for a database that cannot be reached.
+    // Sets no `cause`, which would be mistaken for a database connection error.
     super(`An outside service gave no usable answer: ${(cause as Error | undefined)?.message || message}`);
     const { syscall, errors = [] } = (cause ?? {}) as { syscall?: string; errors?: { syscall?: string }[] };
     const isUnconnected = (call?: string) => call === 'connect' || call === 'getaddrinfo';
@@ -24,19 +24,22 @@ export class NoAnswer extends Error {
   }
 }
 
-const LARGEST_ANSWER = 10 * 1024 * 1024;
+const MAX_RESPONSE_BYTES = 10 * 1024 * 1024;
 
-/** Asks an outside service. Every status is an answer; only a service that gives none in time is a failure. */
-export async function askOutside(url: string, { body, timeout, redirect = 'manual', ...question }: Question) {
+/** Sends a request to an external service. Returns responses of any status; throws only if no usable one arrives. */
+export async function askOutside(
+  url: string,
+  { body, timeout, redirect = 'manual', ...options }: ServiceRequest,
+) {
   try {
     const response = await fetch(url, {
-      ...question,
+      ...options,
       redirect,
       body: body instanceof URLSearchParams || body instanceof FormData ? body : JSON.stringify(body),
       signal: AbortSignal.timeout(Math.max(0, Math.round(timeout))),
     });
     const { ok, status, headers } = response;
-    return { ok, status, headers: Object.fromEntries(headers), body: parsed(await readText(response)) };
+    return { ok, status, headers: Object.fromEntries(headers), body: parseBody(await readText(response)) };
   } catch (error) {
     throw new NoAnswer(error as Error);
   }
@@ -47,14 +50,14 @@ async function readText({ body }: Response): Promise<string> {
   let size = 0;
   for await (const part of body ?? []) {
     size += part.length;
-    if (size > LARGEST_ANSWER) throw new Error('it is too long');
+    if (size > MAX_RESPONSE_BYTES) throw new Error('it is too long');
     parts.push(part);
   }
   return new TextDecoder().decode(Buffer.concat(parts));
 }
 
-/** What the text says as JSON, or else the text. */
-function parsed(text: string): unknown {
+/** Parses JSON; returns the text itself if it is none. */
+function parseBody(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

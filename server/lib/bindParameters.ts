@@ -2,14 +2,14 @@ import type { SqlValue } from './session.ts';
 
 export type Parameters = readonly unknown[] | Readonly<Record<string, unknown>>;
 
-/** A text, a quoted name or a comment, in which nothing is a parameter; or "?", or ":name". */
+/** Matches the parameters "?" and ":name", and also string literals, quoted names and comments, to skip them. */
 const TOKENS = /'(?:[^']|'')*'|"[^"]*"|`[^`]*`|--.*|\?|:([a-z_]\w*)/gi;
-/** An empty list: nothing is IN it, everything is NOT IN it. */
+/** Subquery without rows, for an empty list: `IN ()` is no valid SQL. */
 const NO_VALUES = 'SELECT 1 FROM (SELECT 1) AS no_rows WHERE 1 = 0';
 
 /**
- * Turns named (":name") and positional ("?") parameters into placeholders with their values in order.
- * A list becomes one placeholder for each of its elements, so that it can stand inside IN ( ).
+ * Replaces namedValue (":name") and positional ("?") parameters by placeholders, with their values in order.
+ * A list becomes one placeholder for each element, for use inside IN ( ).
  */
 export function bindParameters(sql: string, parameters: Parameters) {
   if (Array.isArray(parameters) && !parameters.some(Array.isArray)) {
@@ -19,7 +19,7 @@ export function bindParameters(sql: string, parameters: Parameters) {
   let position = 0;
   const text = sql.replace(TOKENS, (token, name?: string) => {
     if (token !== '?' && !name) return token;
-    const value = Array.isArray(parameters) ? parameters[position++] : named(parameters, name ?? token);
+    const value = Array.isArray(parameters) ? parameters[position++] : namedValue(parameters, name ?? token);
     if (!Array.isArray(value)) {
       values.push(toSqlValue(value));
       return '?';
@@ -30,12 +30,12 @@ export function bindParameters(sql: string, parameters: Parameters) {
   return { text, values };
 }
 
-function named(parameters: Parameters, name: string): unknown {
+function namedValue(parameters: Parameters, name: string): unknown {
   if (!(name in parameters)) throw new TypeError(`No value was given for the parameter "${name}"`);
   return (parameters as Record<string, unknown>)[name];
 }
 
-/** An absent value is NULL, a truth value 1 or 0. What no column can hold is refused, never guessed at. */
+/** Converts undefined to NULL and booleans to 1 or 0. Throws on types that no column can hold. */
 export function toSqlValue(value: unknown): SqlValue {
   switch (typeof value) {
     case 'undefined':

@@ -6,7 +6,7 @@ import { FileSqliteDatabase } from './fileSqlite.ts';
 import { keepPrivate } from './keepPrivate.ts';
 import { MemorySqliteDatabase } from './memorySqlite.ts';
 
-/** The server's one connection, made from the settings when the first module asks for it. */
+/** Database of the server, opened from the settings when this module is first imported. */
 export const db = await connect();
 
 async function connect() {
@@ -20,13 +20,13 @@ async function connect() {
 
 function openFile(storage: string) {
   const folder = resolve('data');
-  // Any other one may hold more than the records.
+  // Other folders may contain unrelated files.
   if (resolve(dirname(storage)) === folder) keepPrivate(folder);
   try {
     return settings.phoneDataDir ? new MemorySqliteDatabase(storage) : new FileSqliteDatabase(storage);
   } catch (error) {
     const { message } = error as Error;
-    // A file that the engine needs beside the database finds no room, either.
+    // SQLite reports this error if its log file cannot be created on a full disk.
     const hint = message === 'disk I/O error' ? '. Is the disk full?' : '';
     throw new DatabaseError(
       `The database ${storage} cannot be opened and written: ${message}${hint}`,

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { setImmediate as othersTurn } from 'node:timers/promises';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
 import { DatabaseError } from './errors.ts';
@@ -17,89 +17,88 @@ import type {
 
 type Work<Result> = () => Promise<Result>;
 
-/** How long statements may follow each other before the server looks at anything else, in milliseconds. */
-const LONGEST_STINT = 20;
+/** Maximum time in which successive statements may block the event loop. */
+const MAX_BLOCKING_MS = 20;
 
 /**
- * The one connection to the database. A transaction is a place: every statement that runs inside, however
- * deep, belongs to it.
+ * Database access with ambient transactions: the transaction is kept in the async context, so that every statement in a
+ * nested call belongs to it.
  */
 export class DbConnection {
   readonly dialect: Dialect['name'];
-  /** Pieces of SQL in the words of this database. */
+  /** Fragments of SQL for the dialect of this database. */
   readonly sql: Dialect;
   readonly #driver: Driver;
-  readonly #reads: ReadQueue;
-  /** Whose statements these are: of a transaction, of work that reads aside or, on the driver itself, of the start-up. */
-  readonly #place = new AsyncLocalStorage<Transaction | Session>();
+  readonly #readQueue: ReadQueue;
+  /** The session that runs the statements: a transaction, queued reads or, during start-up, the driver itself. */
+  readonly #context = new AsyncLocalStorage<Transaction | Session>();
   #startUp: StartUp | undefined;
-  #endOfStint = 0;
+  #nextPause = 0;
 
   constructor(dialect: Dialect['name'], driver: Driver) {
     this.dialect = dialect;
     this.sql = dialect === 'sqlite' ? sqlite : mysql;
     this.#driver = driver;
-    this.#reads = new ReadQueue(driver.aside);
+    this.#readQueue = new ReadQueue(driver.aside);
   }
 
   get isInTransaction(): boolean {
-    return this.#place.getStore() instanceof Transaction;
+    return this.#context.getStore() instanceof Transaction;
   }
 
-  /** The rows that a statement reads. Parameters are ":name" with a record, or "?" with a list. */
+  /** Runs a SELECT and returns each row as an array of values, in the order of the columns. */
+  async lists(sql: string, parameters: Parameters = []): Promise<SqlValue[][]> {
+    return (await this.#read(sql, parameters)).lists;
+  }
+
+  /** Runs a SELECT and returns the rows as objects. Parameters are ":name" with an object, or "?" with a list. */
   async select<Row extends object>(sql: string, parameters: Parameters = []): Promise<Row[]> {
     const { names, lists } = await this.#read(sql, parameters);
     return lists.map(list => rowOf(names, list) as Row);
   }
 
-  /** Runs a statement that changes something. */
+  /** Runs a writing statement. */
   async run(sql: string, parameters: Parameters = []): Promise<Statement> {
     const { text, values } = bindParameters(sql, parameters);
     return (await this.#session()).run(text, values);
   }
 
-  /** The same rows as lists of values, in the order of the columns. */
-  async lists(sql: string, parameters: Parameters = []): Promise<SqlValue[][]> {
-    return (await this.#read(sql, parameters)).lists;
-  }
-
   /**
-   * Everything that the work changes is stored, or nothing. Inside another transaction it joins that one.
-   * Wait in it for nothing but the database, and expect that it may run again: a MySQL server gives up one of
-   * two transactions that meet.
+   * Runs work in a transaction; nested calls join the outer one. The work must wait for nothing but the database, and
+   * must be repeatable: it runs again after a deadlock, for which MySQL rolls back one of the transactions.
    */
   async transaction<Result>(work: Work<Result>, options?: TransactionOptions): Promise<Result> {
-    const place = this.#place.getStore();
-    if (place instanceof Transaction) return place.join(work);
-    if (this.#startUp && place !== this.#driver) await this.#prepared();
+    const context = this.#context.getStore();
+    if (context instanceof Transaction) return context.join(work);
+    if (this.#startUp && context !== this.#driver) await this.#finishStartUp();
     return afterConflicts(() => this.#runTransaction(work, options));
   }
 
   /**
-   * Work that may have to read for long: a report, a search, a late page. Whoever sells meanwhile does not wait for
-   * its reads; its changes and transactions are what they are elsewhere. Say it where a request comes in.
+   * Runs work whose reads may take long, such as a report or a search. They go through the `ReadQueue`, so that they do
+   * not delay sales. Writes and transactions work as usual. Call it at the start of a request.
    */
-  async aside<Result>(work: Work<Result>, reading: Reading = {}): Promise<Result> {
-    // Inside a transaction only its own connection sees what it has changed.
-    if (this.#place.getStore()) return work();
+  async aside<Result>(work: Work<Result>, options: Reading = {}): Promise<Result> {
+    // Uncommitted changes are visible only on the connection of the transaction.
+    if (this.#context.getStore()) return work();
     const run: Session['run'] = (sql, values) => this.#driver.run(sql, values);
-    return this.#reads.run(read => this.#place.run({ read, run }, work), reading);
+    return this.#readQueue.run(read => this.#context.run({ read, run }, work), options);
   }
 
-  /** Work that must not happen unless the changes are stored. Its failure is logged and changes no answer. */
+  /** Runs work after the transaction is committed. Errors are logged and do not affect the response. */
   async afterCommit(work: Work<unknown>): Promise<void> {
-    const place = this.#place.getStore();
-    if (place instanceof Transaction) place.followers.push(work);
-    else await follow(work);
+    const context = this.#context.getStore();
+    if (context instanceof Transaction) context.afterCommit.push(work);
+    else await runAfterCommit(work);
   }
 
   /**
-   * Runs what a new process has to do once before anything else uses the database. Where that fails, whoever
-   * uses the database next tries it again first.
+   * Runs start-up work, such as migrations, before any other use of the database. If it fails, the next use of the
+   * database tries it again first.
    */
   start(work: Work<void>): Promise<void> {
     this.#startUp = { work };
-    return this.#prepared();
+    return this.#finishStartUp();
   }
 
   close(): Promise<void> {
@@ -111,13 +110,13 @@ export class DbConnection {
     const transaction = new Transaction(session);
     let result: Result;
     try {
-      result = await this.#place.run(transaction, () => transaction.join(work));
+      result = await this.#context.run(transaction, () => transaction.join(work));
       await transaction.commit();
     } catch (error) {
       await transaction.rollback();
       throw error;
     }
-    for (const follower of transaction.followers) await follow(follower);
+    for (const task of transaction.afterCommit) await runAfterCommit(task);
     return result;
   }
 
@@ -127,22 +126,22 @@ export class DbConnection {
   }
 
   async #session(): Promise<Session> {
-    // SQLite answers at once: without a pause, a request of a hundred thousand statements would stop the whole server.
-    if (performance.now() > this.#endOfStint) {
-      await othersTurn();
-      this.#endOfStint = performance.now() + LONGEST_STINT;
+    // SQLite runs synchronously: without a pause, a request with 100,000 statements would block all other requests.
+    if (performance.now() > this.#nextPause) {
+      await yieldToEventLoop();
+      this.#nextPause = performance.now() + MAX_BLOCKING_MS;
     }
-    const place = this.#place.getStore();
-    if (place instanceof Transaction) return place.session;
-    if (this.#startUp && place !== this.#driver) await this.#prepared();
-    return place ?? this.#driver;
+    const context = this.#context.getStore();
+    if (context instanceof Transaction) return context.session;
+    if (this.#startUp && context !== this.#driver) await this.#finishStartUp();
+    return context ?? this.#driver;
   }
 
-  /** Everybody who comes meanwhile waits for the same run. */
-  async #prepared(): Promise<void> {
+  /** Runs the start-up work once; concurrent callers wait for the same run. */
+  async #finishStartUp(): Promise<void> {
     const startUp = this.#startUp;
     if (!startUp) return;
-    startUp.run ??= this.#place.run(this.#driver, startUp.work);
+    startUp.run ??= this.#context.run(this.#driver, startUp.work);
     try {
       await startUp.run;
       this.#startUp = undefined;
@@ -159,9 +158,9 @@ interface StartUp {
 }
 
 class Transaction {
-  readonly followers: Work<unknown>[] = [];
+  readonly afterCommit: Work<unknown>[] = [];
   readonly #session: OpenTransaction;
-  #isOver = false;
+  #hasEnded = false;
   #failure: { error: unknown } | undefined;
 
   constructor(session: OpenTransaction) {
@@ -169,11 +168,11 @@ class Transaction {
   }
 
   get session(): Session {
-    if (this.#isOver) throw new DatabaseError('The transaction of this statement has already ended');
+    if (this.#hasEnded) throw new DatabaseError('The transaction of this statement has already ended');
     return this.#session;
   }
 
-  /** Part of the work cannot be taken back alone: when it fails, the whole transaction does, whoever caught it. */
+  /** Runs a part of the work. If it fails, the transaction cannot commit, even if the caller catches the error. */
   async join<Result>(work: Work<Result>): Promise<Result> {
     try {
       return await work();
@@ -185,12 +184,12 @@ class Transaction {
 
   async commit() {
     if (this.#failure) throw this.#failure.error;
-    this.#isOver = true;
+    this.#hasEnded = true;
     await this.#session.commit();
   }
 
   async rollback() {
-    this.#isOver = true;
+    this.#hasEnded = true;
     await this.#session.rollback();
   }
 }
@@ -201,7 +200,7 @@ function rowOf(names: readonly string[], list: SqlValue[]) {
   return row;
 }
 
-async function follow(work: Work<unknown>) {
+async function runAfterCommit(work: Work<unknown>) {
   try {
     await work();
   } catch (error) {

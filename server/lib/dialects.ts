@@ -1,38 +1,38 @@
 import type { ColumnType } from './model/column.ts';
 
-/** A column whose rows go with the row of the parent table that they point at, by a key of the same name. */
+/** Foreign key with cascading delete. The referenced key in the parent table has the same name. */
 export interface Cascade {
   table: string;
   column: string;
   parent: string;
 }
 
-/** The few places where the databases do not speak the same SQL. */
+/** The differences between the SQL of SQLite and MySQL. */
 export interface Dialect {
   name: 'sqlite' | 'mysql';
-  /** The type of a column that holds such values. */
+  /** SQL type of a column. */
   columnType(type: ColumnType): string;
-  /** The key that the database gives to each new row, and never again. */
+  /** Definition of an auto-increment primary key, whose values are never reused. */
   keyColumn: string;
   tableOptions: string;
   defaultText(text: string, type: ColumnType): string;
-  /** How a table definition says that rows go with their parent, */
+  /** Cascading delete as a constraint in the table definition. */
   cascade(cascade: Cascade): string[];
-  /** and what has to be run for it. */
+  /** Cascading delete as triggers, created after the table. */
   cascadeTrigger(cascade: Cascade): string[];
-  /** Whether a text matches a pattern of LIKE, whatever the capitals and accents of both. */
+  /** LIKE condition that ignores case and accents. */
   isLike(text: string, pattern: string): string;
-  /** A text as people sort names, whatever its capitals and accents. */
+  /** Expression for natural sort order: ignores case and accents, and puts "Caja 2" before "Caja 10". */
   sortText(text: string): string;
-  /** Joins a table to those before it, whose rows are read first, whatever the engine thinks of it. */
+  /** JOIN that forces the written join order on the query planner. */
   thenJoin: string;
-  /** Behind a table: reads it by this index, where the engine would choose another one. */
+  /** Index hint after a table name, for cases where the query planner would choose another index. */
   byIndex(name: string): string;
-  /** The end of a SELECT that keeps others from changing its rows until the transaction ends. */
+  /** End of a SELECT that locks its rows until the transaction ends. */
   rowLock: string;
-  /** The same, but others may use the rows meanwhile, with a lock like this one. */
+  /** End of a SELECT with a shared lock: other transactions can hold one, too, but not change the rows. */
   sharedLock: string;
-  /** The end of an INSERT that changes some columns of the row that already holds its unique key. */
+  /** End of an INSERT that updates columns if the unique key exists already; without columns it skips the row. */
   onClash(uniqueColumns: readonly string[], changed: readonly string[]): string;
 }
 
@@ -48,14 +48,14 @@ export const sqlite: Dialect = {
   keyColumn: 'INTEGER PRIMARY KEY AUTOINCREMENT',
   tableOptions: '',
   defaultText: quoted,
-  // Not by foreign keys: files of earlier versions hold many more of them, which nothing may enforce.
+  // Foreign keys cannot be enabled: databases of earlier versions contain many that must not be enforced.
   cascade: () => [],
   cascadeTrigger: ({ table, column, parent }) => [
     `CREATE TRIGGER IF NOT EXISTS ${table}_follow_${parent} AFTER DELETE ON ${parent}
      BEGIN DELETE FROM ${table} WHERE ${column} = OLD.${column}; END`,
   ],
-  // Both functions are the server's own: the engine knows the letters of English alone.
-  // Texts whose letters are all one byte long need no folding, which would take longer than the rest of a search.
+  // `plain_text` and `sort_text` are functions of the server, because SQLite ignores case only for ASCII letters.
+  // Pure ASCII texts skip `plain_text`, which would take longer than the rest of a search.
   isLike: (text, pattern) =>
     `CASE WHEN LENGTH(CAST(${text} AS BLOB)) > LENGTH(${text}) THEN plain_text(${text}) ELSE ${text} END
      LIKE plain_text(${pattern})`,
@@ -78,9 +78,9 @@ export const mysql: Dialect = {
     return commonType(type);
   },
   keyColumn: 'INTEGER NOT NULL PRIMARY KEY AUTO_INCREMENT',
-  // Texts are equal when they are the same, as on SQLite; a search is free to be kinder.
+  // Binary collation, so that comparisons are exact as on SQLite. Searches use another collation.
   tableOptions: 'ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin',
-  // Long texts take no plain value as their default, only an expression.
+  // Long texts accept only expressions as defaults, no literals.
   defaultText: (text, { kind }) =>
     kind === 'longText' || kind === 'json' ? `(${quoted(text)})` : quoted(text),
   cascade: ({ column, parent }) => [
@@ -88,7 +88,7 @@ export const mysql: Dialect = {
   ],
   cascadeTrigger: () => [],
   isLike: (text, pattern) => `${text} COLLATE utf8mb4_general_ci LIKE ${pattern}`,
-  // The first number gets zeros before it, so that 2 comes before 10. Without one, the text stays as it is.
+  // Pads the first number with zeros, so that 2 comes before 10. Texts without a number stay unchanged.
   sortText: text =>
     `INSERT(${text}, REGEXP_INSTR(${text}, '[0-9]'), 0,
        REPEAT('0', 12 - CHAR_LENGTH(REGEXP_SUBSTR(${text}, '[0-9]+')))) COLLATE utf8mb4_spanish_ci`,

@@ -1,7 +1,7 @@
-/** A refusal that the caller may read: its message and the status of the answer. */
+/** Error whose message and status are sent to the client. */
 export class HttpError extends Error {
   readonly status: number;
-  /** What the answer carries as `data` beside the message. */
+  /** Sent as `data` of the response. */
   readonly data?: unknown;
 
   constructor(status: number, message: string, data?: unknown) {
@@ -11,21 +11,21 @@ export class HttpError extends Error {
   }
 }
 
-/** A list is more than the server can give at once. Half of it would look whole. */
+/** A list exceeds the size limit. It is refused, because a truncated list would look complete. */
 export class TooLongError extends HttpError {
   constructor() {
     super(400, 'This list is too long. Ask for a part of it');
   }
 }
 
-/** To read something takes longer than others can wait for. */
+/** A query exceeds its time limit. */
 export class TooSlowError extends HttpError {
   constructor() {
     super(400, 'This takes too long to read. Ask for a part of it');
   }
 }
 
-/** A refusal that tells more under `details`, such as what an outside service said. Never a key or a token. */
+/** Error with `details` for the client, such as the response of an external service. Never keys or tokens. */
 export class IntegrationError extends HttpError {
   readonly details: unknown;
 
@@ -35,26 +35,26 @@ export class IntegrationError extends HttpError {
   }
 }
 
-/** A page of a foreign origin calls this server. */
+/** CORS: the request comes from a page of an origin that is not allowed. */
 export class ForeignOriginError extends Error {}
 
-/** What happens when the work of a handler fails. */
+/** Log label and response for errors of a handler. */
 export interface Failing {
-  /** Begins the line on the error stream. */
+  /** Label of the log entry. */
   log: string;
-  /** Answers, with status 500, a failure that is not the caller's business. */
+  /** Response for unexpected errors, with status 500. Their own message may contain internals. */
   message: string;
-  /** Refusals that have another status on this route than where they are made. */
+  /** Status codes by error message, for errors that have another status on this route. */
   statuses?: Readonly<Record<string, number>>;
 }
 
-/** A failure inside a handler, on its way to the one place that turns errors into answers. */
+/** Wraps an error of a handler with its `FailureResponse`, for the error handler. */
 export class HandlerError extends Error {
-  readonly failing: Failing;
+  readonly failure: Failing;
 
-  constructor(cause: unknown, failing: Failing) {
-    super(failing.message, { cause });
-    this.failing = failing;
+  constructor(cause: unknown, failure: Failing) {
+    super(failure.message, { cause });
+    this.failure = failure;
   }
 }
 
@@ -64,7 +64,7 @@ export interface BrokenRule {
   value: unknown;
 }
 
-/** A row broke rules of its model; nothing was written. */
+/** Values violate validation rules of the model; nothing was written. */
 export class ModelValidationError extends Error {
   override readonly name = 'ModelValidationError';
   readonly errors: BrokenRule[];
@@ -75,7 +75,7 @@ export class ModelValidationError extends Error {
   }
 }
 
-/** A row clashed with another one in the columns of a unique key; nothing was written. */
+/** A row with the same unique key exists; nothing was written. */
 export class UniqueViolationError extends Error {
   override readonly name = 'UniqueViolationError';
   readonly fields: { field: string; value: unknown }[];
@@ -86,7 +86,7 @@ export class UniqueViolationError extends Error {
   }
 }
 
-/** Any other failure of a statement, with the code that its driver gave it. */
+/** Any other database error, with the code of the driver. */
 export class DatabaseError extends Error {
   override readonly name = 'DatabaseError';
   readonly code: string | undefined;
@@ -97,20 +97,20 @@ export class DatabaseError extends Error {
   }
 }
 
-/** Too many wait for the same thing. Nothing was done, and in a moment it may be free. */
+/** A queue is full or its wait timed out. Nothing was done, so the request can be repeated. */
 export class BusyError extends Error {
   constructor() {
     super('Too many wait for the same thing');
   }
 }
 
-/** What somebody reads who can simply try again. */
+/** Message for temporary overload. */
 export const BUSY = 'The server is busy. Please try again in a moment';
 
-/** Two changes met, and this one was given up with all of its transaction. */
+/** Deadlocks and lock timeouts, after which the transaction is rolled back. */
 const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD', 'ER_LOCK_WAIT_TIMEOUT'];
 
-/** Whether the same work can simply be done again. */
+/** True if the transaction can be retried. */
 export function isConflict(error: unknown): boolean {
   return error instanceof DatabaseError && CONFLICT_CODES.includes(error.code ?? '');
 }
@@ -121,14 +121,14 @@ const UNREACHABLE_CODES = [
   'EHOSTUNREACH',
   'ETIMEDOUT',
   'PROTOCOL_CONNECTION_LOST',
-  // So says a node that has lost the rest of its cluster.
+  // Reported by a cluster node that has lost the connection to the other nodes.
   'ER_UNKNOWN_COM_ERROR',
 ];
 
-/** Whether the error means that the database cannot be reached. */
+/** True if the database cannot be reached. */
 export const isDatabaseConnectionError = (error: unknown) => hasCode(error, UNREACHABLE_CODES);
 
-/** Others kept the database busy for too long, or every connection to it. */
+/** The database is locked for too long, or all its connections are in use. */
 const BUSY_CODES = [
   'SQLITE_BUSY',
   'ER_CON_COUNT_ERROR',
@@ -137,13 +137,13 @@ const BUSY_CODES = [
   ...CONFLICT_CODES,
 ];
 
-/** Whether the same request can succeed in a moment. */
+/** True for temporary overload, after which the same request can succeed. */
 export const isBusy = (error: unknown) => error instanceof BusyError || hasCode(error, BUSY_CODES);
 
-/** Whether nothing can be stored until somebody makes room. */
+/** True if the disk is full. */
 export const isDiskFull = (error: unknown) => hasCode(error, ['SQLITE_FULL', 'ENOSPC']);
 
-/** Whether the error, or the driver's error behind it, has one of the codes. */
+/** Compares the code of the error and of its cause, which is the original error of the driver. */
 function hasCode(error: unknown, codes: string[]): boolean {
   if (!(error instanceof Error)) return false;
   const own = [error, error.cause].map(failure => (failure as { code?: string } | undefined)?.code);

@@ -1,44 +1,44 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { BusyError } from './errors.ts';
 
-/** How long a change waits for those before it, in milliseconds. */
+/** Default time limit for waiting in a queue or for a lock. */
 export const PATIENCE = 10_000;
 
-/** Some milliseconds, or a signal that is aborted when the client has left. */
-type Patience = number | AbortSignal;
+/** Milliseconds, or a signal that is aborted when the client disconnects. */
+type Timeout = number | AbortSignal;
 
-/** A company, or the connection of a client that has not signed in. The server's own work has no name. */
+/** A company, or the connection of a client that is not signed in. Undefined for the server's own work. */
 export type CallerName = number | string | null | undefined;
 
 const callers = new AsyncLocalStorage<CallerName>();
 
-/** Does the work in the name of a caller, to whom every `FairSemaphore` counts the time that it takes. */
+/** Runs work on behalf of a caller. Every `FairSemaphore` adds its time to the usage of this caller. */
 export const inNameOf = <Result>(caller: CallerName, work: () => Result): Result => callers.run(caller, work);
 
-/** In whose name this is done. */
+/** The caller of the current async context. */
 export const currentCaller = (): CallerName => callers.getStore();
 
-/** After this time, in milliseconds, what a caller has used counts half as much. */
-const HALF_LIFE = 10_000;
-/** What is left of a use that no longer matters, in milliseconds. */
-const NOTHING = 1;
+/** Half-life of a caller's usage: older usage counts less. */
+const HALF_LIFE_MS = 10_000;
+/** Usage below this limit is removed. */
+const NEGLIGIBLE_MS = 1;
 
-/** What a caller holds, waits for and has used of a semaphore. */
-class Use {
-  /** Functions that start what waits, the oldest first. */
+/** Slots, queue and recent usage of one caller. */
+class Usage {
+  /** Callbacks that start the waiting work, the oldest first. */
   readonly waiting = new Set<() => void>();
   slots = 0;
   #time = 0;
   #since = performance.now();
 
-  /** How long the caller has held slots recently, in milliseconds. Those that it still holds count as well. */
+  /** Recent usage in milliseconds, with exponential decay. Includes the slots that are still held. */
   get time(): number {
     const elapsed = performance.now() - this.#since;
-    return this.#time * 0.5 ** (elapsed / HALF_LIFE) + this.slots * elapsed;
+    return this.#time * 0.5 ** (elapsed / HALF_LIFE_MS) + this.slots * elapsed;
   }
 
-  get isOver(): boolean {
-    return this.slots + this.waiting.size === 0 && this.time < NOTHING;
+  get isNegligible(): boolean {
+    return this.slots + this.waiting.size === 0 && this.time < NEGLIGIBLE_MS;
   }
 
   hold(change: 1 | -1) {
@@ -53,34 +53,34 @@ class Use {
  * slots. A caller that waits too long, or has too many others waiting, is refused as busy.
  */
 export class FairSemaphore {
-  readonly #mostOfOne: number;
-  readonly #mostWaiting: number;
-  readonly #uses = new Map<CallerName, Use>();
+  readonly #maxOfCaller: number;
+  readonly #maxWaiting: number;
+  readonly #usages = new Map<CallerName, Usage>();
   #free: number;
 
-  constructor(slots = 1, mostWaiting = Number.POSITIVE_INFINITY) {
+  constructor(slots = 1, maxWaiting = Number.POSITIVE_INFINITY) {
     this.#free = slots;
-    this.#mostOfOne = Math.max(slots - 1, 1);
-    this.#mostWaiting = mostWaiting;
+    this.#maxOfCaller = Math.max(slots - 1, 1);
+    this.#maxWaiting = maxWaiting;
   }
 
-  /** Waits for a slot and gives what releases it. */
-  async acquire(patience: Patience = PATIENCE): Promise<() => void> {
-    const use = this.#findUse(currentCaller());
-    if (this.#isOpenTo(use)) this.#hold(use, 1);
-    else await this.#wait(use, patience);
+  /** Waits for a slot and returns the function that releases it. */
+  async acquire(timeout: Timeout = PATIENCE): Promise<() => void> {
+    const usage = this.#usageOf(currentCaller());
+    if (this.#hasSlotFor(usage)) this.#hold(usage, 1);
+    else await this.#wait(usage, timeout);
     let isHeld = true;
     return () => {
       if (!isHeld) return;
       isHeld = false;
-      this.#hold(use, -1);
+      this.#hold(usage, -1);
       this.#startNext();
     };
   }
 
-  /** Does the work in a slot. */
-  async run<Result>(work: () => Result | Promise<Result>, patience?: Patience): Promise<Result> {
-    const release = await this.acquire(patience);
+  /** Runs work in a slot. */
+  async run<Result>(work: () => Result | Promise<Result>, timeout?: Timeout): Promise<Result> {
+    const release = await this.acquire(timeout);
     try {
       return await work();
     } finally {
@@ -88,7 +88,7 @@ export class FairSemaphore {
     }
   }
 
-  /** Begins something that calls `release` when it ends. What fails to begin releases its slot at once. */
+  /** Starts work that calls `release` itself when it ends. Releases the slot at once if the start fails. */
   async begin<Result>(work: (release: () => void) => Promise<Result>): Promise<Result> {
     const release = await this.acquire();
     try {
@@ -99,47 +99,48 @@ export class FairSemaphore {
     }
   }
 
-  #findUse(caller: CallerName): Use {
-    const known = this.#uses.get(caller);
-    if (known) return known;
-    for (const [other, use] of this.#uses) if (use.isOver) this.#uses.delete(other);
-    const use = new Use();
-    this.#uses.set(caller, use);
-    return use;
+  #usageOf(caller: CallerName): Usage {
+    const existing = this.#usages.get(caller);
+    if (existing) return existing;
+    for (const [other, usage] of this.#usages) if (usage.isNegligible) this.#usages.delete(other);
+    const usage = new Usage();
+    this.#usages.set(caller, usage);
+    return usage;
   }
 
-  #isOpenTo({ slots }: Use): boolean {
-    return this.#free > 0 && slots < this.#mostOfOne;
+  #hasSlotFor({ slots }: Usage): boolean {
+    return this.#free > 0 && slots < this.#maxOfCaller;
   }
 
-  #hold(use: Use, change: 1 | -1) {
-    use.hold(change);
+  #hold(usage: Usage, change: 1 | -1) {
+    usage.hold(change);
     this.#free -= change;
   }
 
-  #wait(use: Use, patience: Patience): Promise<void> {
-    if (use.waiting.size >= this.#mostWaiting) throw new BusyError();
-    const gone = typeof patience === 'number' ? undefined : patience;
-    gone?.throwIfAborted();
+  #wait(usage: Usage, timeout: Timeout): Promise<void> {
+    if (usage.waiting.size >= this.#maxWaiting) throw new BusyError();
+    const signal = typeof timeout === 'number' ? undefined : timeout;
+    signal?.throwIfAborted();
     return new Promise((resolve, reject) => {
       const stopWaiting = (settle: () => void) => {
         clearTimeout(timer);
-        gone?.removeEventListener('abort', giveUp);
-        use.waiting.delete(start);
+        signal?.removeEventListener('abort', cancel);
+        usage.waiting.delete(start);
         settle();
       };
       const start = () => stopWaiting(resolve);
-      const giveUp = () => stopWaiting(() => reject(gone?.reason ?? new BusyError()));
-      const timer = Number.isFinite(patience) ? setTimeout(giveUp, Number(patience)) : undefined;
-      gone?.addEventListener('abort', giveUp);
-      use.waiting.add(start);
+      const cancel = () => stopWaiting(() => reject(signal?.reason ?? new BusyError()));
+      const timer = Number.isFinite(timeout) ? setTimeout(cancel, Number(timeout)) : undefined;
+      signal?.addEventListener('abort', cancel);
+      usage.waiting.add(start);
     });
   }
 
   #startNext() {
-    let next: Use | undefined;
-    for (const use of this.#uses.values()) {
-      if (use.waiting.size > 0 && this.#isOpenTo(use) && !(next && next.time <= use.time)) next = use;
+    let next: Usage | undefined;
+    for (const usage of this.#usages.values()) {
+      if (usage.waiting.size > 0 && this.#hasSlotFor(usage) && !(next && next.time <= usage.time))
+        next = usage;
     }
     const [start] = next?.waiting ?? [];
     if (!next || !start) return;

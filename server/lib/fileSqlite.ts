@@ -9,32 +9,31 @@ import type { Driver, OpenTransaction, SqlValue, TransactionOptions } from './se
 import { SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
 
-/** After so many changes, and then whenever there were twice as many. */
-const FIRST_LOOK = 200;
+/** Number of changes before the first update of the statistics. It doubles for each further update. */
+const FIRST_STATISTICS_UPDATE = 200;
 
 /**
- * An SQLite file that the engine itself keeps on disk. One connection writes, one change or transaction at a
- * time; another one reads the last committed state, also while a transaction is open. What may take long is read
- * by other processes.
+ * SQLite database on disk, in write-ahead log mode. One connection writes, one change or transaction at a time; another
+ * one reads the last committed state, even during a transaction. Queued reads run in child processes.
  */
 export class FileSqliteDatabase implements Driver {
   readonly aside: ReadingProcesses;
   readonly #writer: SqliteEngine;
   readonly #reader: SqliteEngine;
-  readonly #writing = new FairSemaphore();
-  #isLasting = true;
-  #nextLook = FIRST_LOOK;
+  readonly #writeLock = new FairSemaphore();
+  #isDurable = true;
+  #nextStatisticsUpdate = FIRST_STATISTICS_UPDATE;
 
   constructor(filename: string) {
     mkdirSync(dirname(filename), { recursive: true, mode: 0o700 });
     this.#writer = new SqliteEngine(filename);
-    // The engine makes the files beside the database like this one. A crash may have left some.
+    // SQLite creates its log files with the permissions of the database. A crash may have left older ones.
     keepPrivate(filename, `${filename}-wal`, `${filename}-shm`);
-    // Nobody waits for this server yet, so that it can wait for another one that holds the file.
+    // Blocking is harmless during start-up, so this waits if another server has locked the file.
     this.#writer.database.exec(`PRAGMA busy_timeout = ${PATIENCE}`);
-    // With both settings, what was answered survives a power cut.
+    // Both settings together make every answered change survive a power cut.
     this.#writer.database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
-    // Lets the engine look how the shop has grown, so that it chooses the right indexes.
+    // Updates the statistics by which the query planner chooses indexes.
     this.#writer.database.exec('BEGIN IMMEDIATE; PRAGMA optimize = 0x10002; COMMIT');
     this.#writer.database.exec('PRAGMA busy_timeout = 0');
     this.#reader = new SqliteEngine(filename, { readOnly: true, timeout: 1000 });
@@ -45,50 +44,50 @@ export class FileSqliteDatabase implements Driver {
     return this.#reader.read(sql, values);
   }
 
-  /** Another process may hold the file for a moment. */
+  /** Retries while another process has locked the file. */
   run(sql: string, values: SqlValue[]) {
-    return this.#writing.run(() => {
-      this.#lookHowMuchThereIs();
-      this.#makeLasting(true);
+    return this.#writeLock.run(() => {
+      this.#updateStatistics();
+      this.#setDurability(true);
       return patiently(() => this.#writer.run(sql, values), isBusy);
     });
   }
 
   begin({ isRepairable = false }: TransactionOptions = {}): Promise<OpenTransaction> {
-    return this.#writing.begin(async leave => {
-      this.#lookHowMuchThereIs();
-      this.#makeLasting(!isRepairable);
+    return this.#writeLock.begin(async release => {
+      this.#updateStatistics();
+      this.#setDurability(!isRepairable);
       await patiently(() => this.#writer.run('BEGIN IMMEDIATE'), isBusy);
-      return new SqliteTransaction(this.#writer, leave);
+      return new SqliteTransaction(this.#writer, release);
     });
   }
 
   /**
-   * The engine finds its way through a table by how large it was when it looked last. Where one has grown from a row to
-   * thousands since, a sum of milliseconds takes minutes. Other connections learn of it when the schema changes.
+   * Updates the statistics of the query planner. If a table grows from one row to thousands without this, a sum can
+   * take minutes instead of milliseconds. Other connections reload the statistics only after a schema change.
    */
-  #lookHowMuchThereIs() {
+  #updateStatistics() {
     const changes = Number(this.#writer.read('SELECT total_changes()').lists[0]?.[0]);
-    if (changes < this.#nextLook) return;
-    this.#nextLook = 2 * changes;
+    if (changes < this.#nextStatisticsUpdate) return;
+    this.#nextStatisticsUpdate = 2 * changes;
     const { database } = this.#writer;
     try {
       database.exec('PRAGMA optimize = 0x10012');
       database.exec('BEGIN IMMEDIATE; CREATE VIEW grown AS SELECT 1; DROP VIEW grown; COMMIT');
     } catch {
-      // The disk is full, or another process writes. What comes next tells it where that matters.
+      // Ignores a full disk or a locked file: the change that follows reports such errors.
       if (database.isTransaction) database.exec('ROLLBACK');
     }
   }
 
-  /** Whether the next commit waits for the disk. The first one that does also brings those before it there. */
-  #makeLasting(isLasting: boolean) {
-    if (isLasting === this.#isLasting) return;
-    this.#writer.database.exec(`PRAGMA synchronous = ${isLasting ? 'FULL' : 'NORMAL'}`);
-    this.#isLasting = isLasting;
+  /** Sets if commits wait for the disk. A commit that does also makes all earlier ones durable. */
+  #setDurability(isDurable: boolean) {
+    if (isDurable === this.#isDurable) return;
+    this.#writer.database.exec(`PRAGMA synchronous = ${isDurable ? 'FULL' : 'NORMAL'}`);
+    this.#isDurable = isDurable;
   }
 
-  /** The writer ends last: only then does the engine bring the last changes home from the file beside the database. */
+  /** Closes the writer last, because only the last connection merges the write-ahead log into the database. */
   async close() {
     await this.aside.close();
     this.#reader.database.close();

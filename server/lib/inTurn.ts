@@ -1,12 +1,12 @@
-const lastTurns = new Map<string, Promise<unknown>>();
+const lastRuns = new Map<string, Promise<unknown>>();
 
-/** Does the works of one key one after the other, in the order in which they came. */
+/** In-process mutex: work with the same key runs one after the other, in the order of the calls. */
 export function inTurn<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
-  const turn = (lastTurns.get(key) ?? Promise.resolve()).then(work, work);
-  lastTurns.set(key, turn);
-  const leave = () => {
-    if (lastTurns.get(key) === turn) lastTurns.delete(key);
+  const run = (lastRuns.get(key) ?? Promise.resolve()).then(work, work);
+  lastRuns.set(key, run);
+  const removeKey = () => {
+    if (lastRuns.get(key) === run) lastRuns.delete(key);
   };
-  turn.then(leave, leave);
-  return turn;
+  run.then(removeKey, removeKey);
+  return run;
 }

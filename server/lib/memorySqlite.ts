@@ -8,8 +8,8 @@ import { mapError, SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
 
 /**
- * An SQLite file that is kept in memory and written back whole, for phones. Every connection of the process on
- * one file shares its image and takes its turn there: a statement waits until the open transaction has ended.
+ * In-memory SQLite database for phones: loads the file, and writes it back whole after each change. All instances on
+ * the same file share one connection, with a queue: statements wait until the open transaction has ended.
  */
 export class MemorySqliteDatabase implements Driver {
   readonly aside = { atOnce: 1, read: (sql: string, values: SqlValue[]) => this.read(sql, values) };
@@ -22,82 +22,82 @@ export class MemorySqliteDatabase implements Driver {
   }
 
   read(sql: string, values: SqlValue[] = []) {
-    return this.#inTurn(engine => engine.read(sql, values));
+    return this.#runQueued(connection => connection.read(sql, values));
   }
 
   async run(sql: string, values: SqlValue[] = []) {
-    const { statement, saved } = await this.#inTurn(engine => {
-      const before = versionOf(engine);
-      return { statement: engine.run(sql, values), saved: this.#state.persistSince(before) };
+    const { statement, saved } = await this.#runQueued(connection => {
+      const before = versionOf(connection);
+      return { statement: connection.run(sql, values), saved: this.#state.persistSince(before) };
     });
     await saved;
     return statement;
   }
 
   begin(): Promise<OpenTransaction> {
-    return this.#state.queue.begin(async leave => {
-      const { engine } = this.#state;
-      engine.run('BEGIN');
-      const before = versionOf(engine);
-      return new SqliteTransaction(engine, leave, () => this.#state.persistSince(before));
+    return this.#state.queue.begin(async release => {
+      const { connection } = this.#state;
+      connection.run('BEGIN');
+      const before = versionOf(connection);
+      return new SqliteTransaction(connection, release, () => this.#state.persistSince(before));
     });
   }
 
-  /** The last connection to close takes the image with it; a later one loads the file again. */
+  /** The last instance on a file closes the shared connection. */
   async close() {
-    // Lets an open transaction end.
+    // Waits for an open transaction.
     await this.#state.queue.run(() => {}, Number.POSITIVE_INFINITY);
-    await this.#state.saved();
+    await this.#state.whenSaved();
     this.#state.refs -= 1;
     if (this.#state.refs > 0) return;
     states.delete(this.#state.filename);
-    this.#state.engine.database.close();
+    this.#state.connection.database.close();
   }
 
-  #inTurn<Result>(work: (engine: SqliteEngine) => Result): Promise<Result> {
-    return this.#state.queue.run(() => work(this.#state.engine));
+  #runQueued<Result>(work: (connection: SqliteEngine) => Result): Promise<Result> {
+    return this.#state.queue.run(() => work(this.#state.connection));
   }
 }
 
-/** Differs after every change of a row or a table. */
-function versionOf(engine: SqliteEngine): string {
-  return String(engine.read('SELECT total_changes(), schema_version FROM pragma_schema_version').lists);
+/** Version of the data, which differs after each change of a row or a table. */
+function versionOf(connection: SqliteEngine): string {
+  return String(connection.read('SELECT total_changes(), schema_version FROM pragma_schema_version').lists);
 }
 
 const states = new Map<string, SqliteFileState>();
 
-/** What all connections of the process on one file have in common. */
+/** Connection, queue and pending writes of one file, shared by all its instances in this process. */
 class SqliteFileState {
   readonly filename: string;
   readonly queue = new FairSemaphore();
   refs = 0;
-  #engine: SqliteEngine | undefined;
+  #connection: SqliteEngine | undefined;
   #lastWrite: Promise<void> = Promise.resolve();
   #nextWrite: Promise<void> | undefined;
 
   constructor(filename: string) {
     this.filename = filename;
-    this.#engine = loadFile(filename);
+    this.#connection = loadFile(filename);
   }
 
-  get engine(): SqliteEngine {
-    this.#engine ??= loadFile(this.filename);
-    return this.#engine;
+  get connection(): SqliteEngine {
+    this.#connection ??= loadFile(this.filename);
+    return this.#connection;
   }
 
-  /** Waits until the file holds all that was changed before, also by others: what was read may stand on it. */
-  saved(): Promise<void> {
+  /** Waits until all earlier changes are on disk, also those of other requests: what was read may depend on them. */
+  whenSaved(): Promise<void> {
     return this.#lastWrite;
   }
 
-  /** Where nothing has changed since that version, nothing is written, so that a full disk lets everybody read. */
+  /** Writes the file only if the data has changed since that version: reads must work even if the disk is full. */
   persistSince(version: string): Promise<void> {
-    return versionOf(this.engine) === version ? this.saved() : this.#persist();
+    return versionOf(this.connection) === version ? this.whenSaved() : this.#persist();
   }
 
   /**
-   * Writes the image to the file. Changes that wait for the file at the same moment share one write. Call it in the
-   * turn of the change, or a write that fails meanwhile could take the change with it unnoticed.
+   * Writes the database to the file; changes that wait at the same time share one write. Must be called before the
+   * change releases the queue. Otherwise an earlier write that fails could discard the change without an error.
    */
   #persist(): Promise<void> {
     if (this.filename === ':memory:') return Promise.resolve();
@@ -110,52 +110,52 @@ class SqliteFileState {
 
   async #writeImage() {
     try {
-      // The image must not hold half a transaction, however long that one takes.
+      // Waits for an open transaction without a time limit, because the file must not contain half of one.
       const image = await this.queue.run(() => {
         this.#nextWrite = undefined;
-        this.#leaveOutFreePages();
-        // Some tables may have grown much since the engine looked how it finds its way through them.
-        this.engine.database.exec('PRAGMA optimize = 0x10012');
-        return this.engine.database.serialize();
+        this.#removeFreePages();
+        // Updates the statistics of the query planner for tables that have grown much.
+        this.connection.database.exec('PRAGMA optimize = 0x10012');
+        return this.connection.database.serialize();
       }, Number.POSITIVE_INFINITY);
       await replaceFile(this.filename, image);
     } catch (error) {
-      this.#returnToFile();
+      this.#discardChanges();
       throw mapError(error);
     }
   }
 
-  /** Every change writes the whole image. Where much was deleted, most of it may be room that nothing needs. */
-  #leaveOutFreePages() {
-    const [[free = 0, all = 0] = []] = this.engine.read(
+  /** Shrinks the database after large deletions, because each change writes all of it, including free pages. */
+  #removeFreePages() {
+    const [[free = 0, all = 0] = []] = this.connection.read(
       'SELECT freelist_count, page_count FROM pragma_freelist_count, pragma_page_count',
     ).lists;
-    if (Number(free) > Number(all) / 2) this.engine.database.exec('VACUUM');
+    if (Number(free) > Number(all) / 2) this.connection.database.exec('VACUUM');
   }
 
   /**
-   * What could not be saved is answered as failed, so it must not stay in memory. Whatever came after it stands on it
-   * and goes too: the changes that wait for the next write fail with this one, and so does an open transaction.
+   * Discards the data in memory after a failed write, because its requests are answered as failed. Later changes may
+   * depend on it and are lost as well: those that wait for the next write fail, and so does an open transaction.
    */
-  #returnToFile() {
-    this.#engine?.database.close();
-    this.#engine = undefined;
+  #discardChanges() {
+    this.#connection?.database.close();
+    this.#connection = undefined;
     this.#nextWrite = undefined;
     this.#lastWrite = Promise.resolve();
   }
 }
 
 function loadFile(filename: string): SqliteEngine {
-  const engine = new SqliteEngine(':memory:');
+  const connection = new SqliteEngine(':memory:');
   const image = existsSync(filename) && readImage(filename);
   // An empty file is a new database.
-  if (image && image.length > 0) engine.database.deserialize(image);
-  // Lets the engine look how the shop has grown. What it learns reaches the file with the next change.
-  engine.database.exec('PRAGMA optimize = 0x10002');
-  return engine;
+  if (image && image.length > 0) connection.database.deserialize(image);
+  // Updates the statistics of the query planner. They are written to the file with the next change.
+  connection.database.exec('PRAGMA optimize = 0x10002');
+  return connection;
 }
 
-/** A desktop leaves its last changes in a file beside the database; the engine brings them home first. */
+/** Reads the file after merging the write-ahead log that a desktop may have left beside it. */
 function readImage(filename: string): Uint8Array {
   const { database } = new SqliteEngine(filename);
   const [mode] = Object.values(database.prepare('PRAGMA journal_mode = DELETE').get() ?? {});
@@ -164,7 +164,7 @@ function readImage(filename: string): Uint8Array {
   return readFileSync(filename);
 }
 
-/** After a crash the file holds either all of the old content or all of the new. */
+/** Replaces a file atomically: after a crash it has either the old or the new content. */
 async function replaceFile(filename: string, content: Uint8Array) {
   const directory = dirname(filename);
   await mkdir(directory, { recursive: true });
@@ -176,7 +176,7 @@ async function replaceFile(filename: string, content: Uint8Array) {
     await file.close();
   }
   await rename(`${filename}.new`, filename);
-  // The change has happened by now. Not every phone can make the name of the file last at once.
+  // Makes the rename durable. Only logs errors: some phones do not support this, and the file is replaced already.
   await syncDirectory(directory).catch(console.error);
 }
 

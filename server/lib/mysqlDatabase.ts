@@ -15,43 +15,42 @@ import { READ_SLOTS } from './readQueue.ts';
 import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './session.ts';
 
 /**
- * In seconds. A machine that stands still holds its locks no longer than both together, however many of its tills wait
- * behind each other: whoever waits gives up after the one time, and the server ends a transaction in which nothing
- * moves after the other.
+ * Limits for a client that hangs during a transaction: waiting for its locks fails after the first time, and the server
+ * ends the idle transaction after the second. So it blocks other tills no longer than both together.
  */
-const LONGEST_WAIT = 3;
-const LONGEST_REST = 4;
+const LOCK_TIMEOUT_SECONDS = 3;
+const IDLE_TRANSACTION_TIMEOUT_SECONDS = 4;
 
-/** What every connection agrees on: the shop's clock, and reads that see what others have committed. */
-const CONNECTION_SET_UP = [
-  `SET time_zone = '-05:00', innodb_lock_wait_timeout = ${LONGEST_WAIT}`,
+/** Session settings of every connection: time zone, lock timeout and isolation level. */
+const SESSION_SETTINGS = [
+  `SET time_zone = '-05:00', innodb_lock_wait_timeout = ${LOCK_TIMEOUT_SECONDS}`,
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
-/** All that a server opens: an account may be allowed no more. However many read aside, a sale finds one of the others. */
-const CONNECTIONS = 10;
+/** Size of the connection pool; some hosts allow no more. `READ_SLOTS` of them serve queued reads, the others sales. */
+const MAX_CONNECTIONS = 10;
 
 /**
- * On each connection. Every length of a list makes a statement of its own, and the server refuses more than 16382 of all
- * connections together.
+ * Prepared statements per connection. Each length of an IN list needs a statement of its own, and the server allows
+ * 16382 for all connections together.
  */
-const MOST_PREPARED = 400;
+const MAX_PREPARED_STATEMENTS = 400;
 
-/** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
+/** MySQL or MariaDB schema with a connection pool, which connects on the first statement. */
 export class MysqlDatabase implements Driver {
   readonly aside: Reader = {
     atOnce: 1,
-    read: (sql, values, { seconds, weigh }) =>
-      afterConflicts(() => readRows(this.#pool, limited(sql, seconds), values, weigh)),
+    read: (sql, values, limits) =>
+      afterConflicts(() => readRows(this.#pool, withTimeLimit(sql, limits.seconds), values, limits.weigh)),
   };
   readonly #pool: Pool;
-  readonly #alone: Session;
-  /** The pool itself lets everybody wait without end. */
-  readonly #connections = new FairSemaphore(CONNECTIONS - READ_SLOTS);
+  readonly #autocommitSession: Session;
+  /** Limits the wait for a connection, which the pool itself does not. */
+  readonly #connections = new FairSemaphore(MAX_CONNECTIONS - READ_SLOTS);
 
   constructor(settings: PoolOptions) {
     this.#pool = openPool(settings);
-    this.#alone = sessionOn(this.#pool);
+    this.#autocommitSession = sessionOn(this.#pool);
   }
 
   read(sql: string, values: SqlValue[]) {
@@ -59,28 +58,28 @@ export class MysqlDatabase implements Driver {
   }
 
   run(sql: string, values: SqlValue[]) {
-    return this.#connections.run(() => afterConflicts(() => this.#alone.run(sql, values)));
+    return this.#connections.run(() => afterConflicts(() => this.#autocommitSession.run(sql, values)));
   }
 
   begin(): Promise<OpenTransaction> {
-    return this.#connections.begin(leave => this.#begin(leave));
+    return this.#connections.begin(release => this.#begin(release));
   }
 
-  async #begin(leave: () => void): Promise<OpenTransaction> {
+  async #begin(release: () => void): Promise<OpenTransaction> {
     const connection = await this.#pool.getConnection().catch(raise);
     const end = async (statement: string) => {
       await connection.query(statement).catch(raise);
-      // Between two transactions it may rest for hours. Nobody waits for this: what comes next stands behind it.
+      // A pooled connection may be idle for hours. Not awaited, because the connection runs its statements in order.
       connection.query('SET wait_timeout = DEFAULT').catch(() => connection.destroy());
       connection.release();
-      leave();
+      release();
     };
     const begin = async () => {
-      await connection.query(`SET wait_timeout = ${LONGEST_REST}`);
+      await connection.query(`SET wait_timeout = ${IDLE_TRANSACTION_TIMEOUT_SECONDS}`);
       await connection.query('START TRANSACTION');
     };
     await begin().catch(error => {
-      // The pool would count it for ever.
+      // Otherwise the pool would count it as used forever.
       connection.destroy();
       raise(error);
     });
@@ -88,14 +87,14 @@ export class MysqlDatabase implements Driver {
     return {
       ...session,
       commit: async () => {
-        session.requireWhole();
+        session.requireNoConflict();
         await end('COMMIT');
       },
-      // A connection that cannot even roll back is of no use to the next one.
+      // A connection that cannot roll back must not return to the pool.
       rollback: () =>
         end('ROLLBACK').catch(() => {
           connection.destroy();
-          leave();
+          release();
         }),
     };
   }
@@ -107,28 +106,28 @@ export class MysqlDatabase implements Driver {
 
 const CONNECT_TIMEOUT_MS = 10_000;
 
-/** A SELECT that the server ends after some seconds. MariaDB reads the first comment, and MySQL the second one. */
-function limited(sql: string, seconds: number): string {
+/** Adds a time limit to a SELECT. MariaDB reads the first comment, MySQL the second one. */
+function withTimeLimit(sql: string, seconds: number): string {
   const ofMysql = sql.replace('SELECT', `SELECT /*+ MAX_EXECUTION_TIME(${seconds * 1000}) */`);
   return `/*M! SET STATEMENT max_statement_time = ${seconds} FOR */ ${ofMysql}`;
 }
 
-const THIS_MACHINE = [
+const LOOPBACK_ADDRESSES = [
   { address: '127.0.0.1', family: 4 },
   { address: '::1', family: 6 },
 ];
 
 /**
- * Names are looked up four at a time. While the internet is away, those of outside services take all places for
- * seconds, and a sale would wait behind them for a name that everybody knows.
+ * Connects to localhost without a DNS lookup. Node runs only four lookups at a time: without internet, those of
+ * external services would block a sale for seconds.
  */
-const connectHere = (port = 3306) =>
+const connectToLocalhost = (port = 3306) =>
   connect({
     port,
     host: 'localhost',
-    lookup: (_name, _options, tell) => tell(null, THIS_MACHINE),
+    lookup: (_name, _options, callback) => callback(null, LOOPBACK_ADDRESSES),
     autoSelectFamily: true,
-    // An address without a server refuses at once. The pool limits how long a busy one may take.
+    // An address without a server refuses at once. The pool limits the wait for a busy one.
     autoSelectFamilyAttemptTimeout: CONNECT_TIMEOUT_MS,
     noDelay: true,
     keepAlive: true,
@@ -142,36 +141,36 @@ function openPool(settings: PoolOptions): Pool {
     dateStrings: true,
     decimalNumbers: true,
     jsonStrings: true,
-    maxPreparedStatements: MOST_PREPARED,
-    connectionLimit: CONNECTIONS,
+    maxPreparedStatements: MAX_PREPARED_STATEMENTS,
+    connectionLimit: MAX_CONNECTIONS,
     connectTimeout: CONNECT_TIMEOUT_MS,
-    ...(settings.host === 'localhost' && { stream: () => connectHere(settings.port) }),
+    ...(settings.host === 'localhost' && { stream: () => connectToLocalhost(settings.port) }),
   });
   pool.on('connection', connection => {
-    for (const statement of CONNECTION_SET_UP) connection.query(statement);
+    for (const statement of SESSION_SETTINGS) connection.query(statement);
   });
   return pool;
 }
 
 function sessionOn(connection: Pool | PoolConnection) {
-  let lost: unknown;
-  const requireWhole = () => {
-    if (lost) throw lost;
+  let conflict: unknown;
+  const requireNoConflict = () => {
+    if (conflict) throw conflict;
   };
   const execute = async (sql: string, values: SqlValue[]) => {
-    requireWhole();
+    requireNoConflict();
     try {
       return await connection.execute({ sql, values, rowsAsArray: true });
     } catch (error) {
       const failure = await mapError(error, connection);
-      // The server may have rolled the transaction back already; what followed would be stored alone.
-      if (isConflict(failure) && 'release' in connection) lost = failure;
+      // The server may have rolled the transaction back: later statements would be stored without the earlier ones.
+      if (isConflict(failure) && 'release' in connection) conflict = failure;
       throw failure;
     }
   };
   return {
-    /** Somebody may have caught the failure and gone on. */
-    requireWhole,
+    /** Throws if a statement has failed with a conflict, even if the caller has caught that error. */
+    requireNoConflict,
     read: async (sql: string, values: SqlValue[]) => {
       const [lists, fields] = await execute(sql, values);
       return { names: namesOf(fields), lists: lists as unknown as SqlValue[][] };

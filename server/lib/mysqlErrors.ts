@@ -5,12 +5,12 @@ export function raise(error: unknown): never {
   throw toDatabaseError(error);
 }
 
-/** A connection that the server closed meanwhile is told in several ways, one of them without a code. */
-const LOST = [undefined, 'ECONNRESET', 'EPIPE'];
+/** Codes of fatal errors on a connection that the server has closed; one such error has no code. */
+const LOST_CONNECTION_CODES = [undefined, 'ECONNRESET', 'EPIPE'];
 
 export function toDatabaseError(error: unknown): DatabaseError {
   const { message, code, fatal } = error as Error & { code?: string; fatal?: boolean };
-  const known = fatal && LOST.includes(code) ? 'PROTOCOL_CONNECTION_LOST' : code;
+  const known = fatal && LOST_CONNECTION_CODES.includes(code) ? 'PROTOCOL_CONNECTION_LOST' : code;
   return new DatabaseError(message || 'The database cannot be reached', known, error);
 }
 
@@ -21,7 +21,7 @@ export async function mapError(error: unknown, connection: Pool | PoolConnection
   return new UniqueViolationError(await columnsOfKey(key, connection), error);
 }
 
-/** The server names the key that clashed, not its columns. */
+/** Looks up the columns of a violated unique key, of which the server reports only the name. */
 async function columnsOfKey(key: string, connection: Pool | PoolConnection) {
   const [rows] = await connection.execute<RowDataPacket[]>(
     `SELECT DISTINCT column_name AS field, seq_in_index FROM information_schema.statistics

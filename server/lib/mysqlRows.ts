@@ -5,30 +5,35 @@ import { raise, toDatabaseError } from './mysqlErrors.ts';
 import type { Rows, SqlValue } from './session.ts';
 import { type Weigh, weightOf } from './weight.ts';
 
-/** Reads row by row, so that what is too much never is in memory. The statement ends with its connection then. */
-export async function readRows(pool: Pool, sql: string, values: SqlValue[], weigh?: Weigh): Promise<Rows> {
+/** Streams the rows of a query. Over the memory limit it closes the connection, which ends the statement. */
+export async function readRows(
+  pool: Pool,
+  sql: string,
+  values: SqlValue[],
+  countBytes?: Weigh,
+): Promise<Rows> {
   const pooled = await pool.getConnection().catch(raise);
   const connection = pooled.connection as unknown as Connection;
   const { promise: end, resolve, reject } = Promise.withResolvers<void>();
   const fail = (error: unknown) => reject(isTooSlow(error) ? new TooSlowError() : toDatabaseError(error));
   let names: string[] = [];
   const lists: SqlValue[][] = [];
-  const take = (list: SqlValue[]) => {
+  const addRow = (list: SqlValue[]) => {
     try {
-      weigh?.(weightOf(list));
+      countBytes?.(weightOf(list));
       lists.push(list);
     } catch (error) {
       reject(error);
     }
   };
-  // Only the connection tells that it was lost.
+  // A lost connection is reported only by its own error event.
   connection.on('error', fail);
   connection
     .execute({ sql, values, rowsAsArray: true })
     .on('fields', (fields: FieldPacket[]) => {
       names = namesOf(fields);
     })
-    .on('result', take)
+    .on('result', addRow)
     .on('error', fail)
     .on('end', resolve);
   const release = () => {
@@ -38,7 +43,7 @@ export async function readRows(pool: Pool, sql: string, values: SqlValue[], weig
   try {
     await end;
   } catch (error) {
-    // The server has ended a slow statement itself, so that its connection can be used again.
+    // After a time limit the connection can be reused, because the server has ended the statement itself.
     if (error instanceof TooSlowError) release();
     else pooled.destroy();
     throw error;
@@ -47,7 +52,7 @@ export async function readRows(pool: Pool, sql: string, values: SqlValue[], weig
   return { names, lists };
 }
 
-/** MariaDB and MySQL have a number each for a statement that has taken all of its time. */
+/** The error numbers of MariaDB and MySQL for a statement that exceeds its time limit. */
 const isTooSlow = (error: unknown) => [1969, 3024].includes(Number((error as { errno?: number }).errno));
 
 export const namesOf = (fields: FieldPacket[]) => fields.map(({ name }) => name);

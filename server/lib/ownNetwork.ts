@@ -1,6 +1,6 @@
 import { BlockList } from 'node:net';
 
-/** This machine itself, and the private networks in which it may stand. */
+/** Loopback and private network ranges. */
 export const ownNetwork = new BlockList();
 
 const IPV4 = '0.0.0.0/8 10.0.0.0/8 100.64.0.0/10 127.0.0.0/8 169.254.0.0/16 172.16.0.0/12 192.168.0.0/16';

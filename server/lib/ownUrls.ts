@@ -1,7 +1,7 @@
 import { networkInterfaces } from 'node:os';
 import { settings } from '../config/settings.ts';
 
-/** Where other devices of the shop find this server. */
+/** The addresses of this server for other devices in the local network. */
 export const ownUrls = (): string[] =>
   Object.values(networkInterfaces())
     .flatMap(addresses => addresses ?? [])

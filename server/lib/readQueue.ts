@@ -1,82 +1,83 @@
 import { TooSlowError } from './errors.ts';
 import { FairSemaphore } from './fairSemaphore.ts';
-import type { Reader, Session } from './session.ts';
+import type { Reader, ReadLimits, Session } from './session.ts';
 import type { Weigh } from './weight.ts';
 
 /**
- * What a request reads for, and how many seconds each of its statements may take. A till waits for no list, and a list
- * for no report.
+ * Time limit in seconds for each statement, by the purpose of a request. Each purpose has its own queue, so that tills
+ * do not wait for lists, and lists do not wait for reports.
  */
-const SECONDS = { till: 5, list: 0.5, report: 30 };
+const TIMEOUT_SECONDS = { till: 5, list: 0.5, report: 30 };
 
-export type Purpose = keyof typeof SECONDS;
+export type Purpose = keyof typeof TIMEOUT_SECONDS;
 
-/** How many requests of each purpose read at once. */
-const SLOTS = 2;
+/** Number of requests per purpose that can read at the same time. */
+const SLOTS_PER_PURPOSE = 2;
 
-/** How many requests read at once. */
-export const READ_SLOTS = SLOTS * Object.keys(SECONDS).length;
+/** Number of all requests that can read at the same time. */
+export const READ_SLOTS = SLOTS_PER_PURPOSE * Object.keys(TIMEOUT_SECONDS).length;
 
-/** How many requests of one company wait for the same purpose. */
-const MOST_WAITING = 500;
+/** Maximum queue length per company and purpose. */
+const MAX_WAITING = 500;
 
-/** How a request reads. */
+/** Options for the reads of one request. */
 export interface Reading {
   purpose?: Purpose;
-  /** Aborted when the client has left. What has not been read by then is dropped. */
+  /** Aborted when the client disconnects, which cancels the remaining reads. */
   gone?: AbortSignal | undefined;
   weigh?: Weigh;
 }
 
 type Work<Result> = (read: Session['read']) => Promise<Result>;
 
-/** Fair queues of the requests that read aside: each of them waits for a slot, and then reads all that it needs. */
+/** Fair queues for reads that may be slow. A request waits for one slot, and then runs all its reads in it. */
 export class ReadQueue {
   readonly #reader: Reader;
   readonly #slots = {
-    till: new FairSemaphore(SLOTS, MOST_WAITING),
-    list: new FairSemaphore(SLOTS, MOST_WAITING),
-    report: new FairSemaphore(SLOTS, MOST_WAITING),
+    till: new FairSemaphore(SLOTS_PER_PURPOSE, MAX_WAITING),
+    list: new FairSemaphore(SLOTS_PER_PURPOSE, MAX_WAITING),
+    report: new FairSemaphore(SLOTS_PER_PURPOSE, MAX_WAITING),
   };
-  /** Slow lists are read one at a time, so that they leave a slot to the reports. */
-  readonly #slowLists = new FairSemaphore(1, MOST_WAITING);
+  /** Slow lists run one at a time, so that a slot stays free for reports. */
+  readonly #slowLists = new FairSemaphore(1, MAX_WAITING);
 
   constructor(reader: Reader) {
     this.#reader = reader;
   }
 
-  /** Work that proves too slow for its purpose begins again among the reports, so that it holds up no other list. */
-  async run<Result>(work: Work<Result>, reading: Reading): Promise<Result> {
-    const { purpose = 'report', gone = Number.POSITIVE_INFINITY } = reading;
+  /** Runs work in the queue of its purpose. If it exceeds the time limit, it starts again in the queue of reports. */
+  async run<Result>(work: Work<Result>, options: Reading): Promise<Result> {
+    const { purpose = 'report' } = options;
+    const timeout = options.gone ?? Number.POSITIVE_INFINITY;
     try {
-      return await this.#slots[purpose].run(() => this.#read(work, purpose, reading), gone);
+      return await this.#slots[purpose].run(() => this.#read(work, purpose, options), timeout);
     } catch (error) {
       if (purpose === 'report' || !(error instanceof TooSlowError)) throw error;
     }
-    return this.#slowLists.run(() => this.run(work, { ...reading, purpose: 'report' }), gone);
+    return this.#slowLists.run(() => this.run(work, { ...options, purpose: 'report' }), timeout);
   }
 
-  async #read<Result>(work: Work<Result>, purpose: Purpose, { gone, weigh }: Reading): Promise<Result> {
-    // No caller holds all slots of a semaphore, so there is one more than the request needs.
+  async #read<Result>(work: Work<Result>, purpose: Purpose, options: Reading): Promise<Result> {
+    // One slot more than needed, because a `FairSemaphore` never gives all slots to one caller.
     const statements = new FairSemaphore(this.#reader.atOnce + 1);
     const failed = new AbortController();
-    const dropped = AbortSignal.any(gone ? [gone, failed.signal] : [failed.signal]);
-    let weight = 0;
-    const count = (more: number) => {
-      dropped.throwIfAborted();
-      weight += more;
-      weigh?.(more);
+    const cancelled = AbortSignal.any(options.gone ? [options.gone, failed.signal] : [failed.signal]);
+    let total = 0;
+    const count = (bytes: number) => {
+      cancelled.throwIfAborted();
+      total += bytes;
+      options.weigh?.(bytes);
     };
-    const limits = { seconds: SECONDS[purpose], weigh: count };
+    const limits: ReadLimits = { seconds: TIMEOUT_SECONDS[purpose], weigh: count };
     const read: Session['read'] = async (sql, values) => {
-      dropped.throwIfAborted();
+      cancelled.throwIfAborted();
       return this.#reader.read(sql, values, limits);
     };
     try {
       return await work((...statement) => statements.run(() => read(...statement), Number.POSITIVE_INFINITY));
     } catch (error) {
       failed.abort(error);
-      weigh?.(-weight);
+      options.weigh?.(-total);
       throw error;
     }
   }

@@ -4,26 +4,26 @@ import type { SqlValue } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
 import { weightOf } from './weight.ts';
 
-/** A statement to run, the wish for its next rows, or that nobody wants them. */
+/** A statement to run, `next` for its next rows, or `end` to close it early. */
 export type Question = { sql: string; values: SqlValue[] } | 'next' | 'end';
 
 export interface Answer {
   names: string[];
   rows: SqlValue[][];
-  weight: number;
+  bytes: number;
   isLast: boolean;
   failure?: Pick<DatabaseError, 'message' | 'code'>;
 }
 
-/** What the server can take in at once without keeping others waiting. */
-const MOST_ROWS = 500;
-const MOST_WEIGHT = 500_000;
+/** Batch limits. Receiving a larger batch would block the event loop of the server. */
+const MAX_ROWS = 500;
+const MAX_BYTES = 500_000;
 
-// Runs as a process of its own, which reads one file through a connection that cannot write. It leaves the processor to
-// the server, and ends when that lets go of it: a key that stops both must not come first.
+// Child process that reads an SQLite file through a read-only connection, with a lower priority than the server. It
+// ignores signals, because Ctrl+C reaches both processes and the server must end first: that ends this process, too.
 setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
-const engine = new SqliteEngine(String(process.argv[2]), { readOnly: true, timeout: 1000 });
+const connection = new SqliteEngine(String(process.argv[2]), { readOnly: true, timeout: 1000 });
 let names: string[] = [];
 let rows: Generator<SqlValue[], undefined> | undefined;
 
@@ -36,26 +36,26 @@ process.send?.('ready');
 function answer(question: Exclude<Question, 'end'>): Answer {
   try {
     if (question === 'next') return { names, ...readNext() };
-    rows = engine.each(question.sql, question.values);
+    rows = connection.each(question.sql, question.values);
     const first = readNext();
-    names = engine.namesIn(question.sql);
+    names = connection.namesIn(question.sql);
     return { names, ...first };
   } catch (error) {
-    // An error loses its class on the way.
+    // Sends plain fields, because an error loses its class between processes.
     const { message, code } = error as DatabaseError;
-    return { names: [], rows: [], weight: 0, isLast: true, failure: { message, code } };
+    return { names: [], rows: [], bytes: 0, isLast: true, failure: { message, code } };
   }
 }
 
-/** One row goes at least, however long it is. */
+/** Reads the next batch, with at least one row, however large it is. */
 function readNext() {
   const next: SqlValue[][] = [];
-  let weight = 0;
-  while (next.length < MOST_ROWS && weight < MOST_WEIGHT) {
+  let bytes = 0;
+  while (next.length < MAX_ROWS && bytes < MAX_BYTES) {
     const row = rows?.next().value;
-    if (!row) return { rows: next, weight, isLast: true };
+    if (!row) return { rows: next, bytes, isLast: true };
     next.push(row);
-    weight += weightOf(row);
+    bytes += weightOf(row);
   }
-  return { rows: next, weight, isLast: false };
+  return { rows: next, bytes, isLast: false };
 }

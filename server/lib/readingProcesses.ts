@@ -8,11 +8,11 @@ import type { Reader, ReadLimits, Rows, SqlValue } from './session.ts';
 const PROGRAM = fileURLToPath(new URL('./readingProcess.ts', import.meta.url));
 
 /**
- * Processes that read an SQLite file while this one does something else. Unlike a thread, a process can be ended in the
- * middle of a statement. They start when they are needed.
+ * Pool of child processes that read an SQLite file without blocking the server. They are processes and not threads,
+ * because only a process can be killed in the middle of a statement. They start on demand.
  */
 export class ReadingProcesses implements Reader {
-  /** A dashboard reads ten sums, and the process that sells needs a core too. */
+  /** A dashboard needs about ten statements, but the server needs processor cores, too. */
   readonly atOnce = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
   readonly #filename: string;
   readonly #processes = new Set<ReadingProcess>();
@@ -25,28 +25,28 @@ export class ReadingProcesses implements Reader {
   async read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
     if (this.#isClosed) throw new DatabaseError('The database is closed');
     try {
-      return await this.#freeProcess().read(sql, values, limits);
+      return await this.#acquireProcess().read(sql, values, limits);
     } finally {
-      // A rush leaves no more of them than one request needs.
-      for (const process of this.#findFree().slice(this.atOnce + 1)) process.end();
+      // After a load peak, keeps only as many idle processes as one request needs.
+      for (const process of this.#idleProcesses().slice(this.atOnce + 1)) process.end();
     }
   }
 
-  /** Reads that are not done yet fail. */
+  /** Kills all processes. Unfinished reads fail. */
   async close(): Promise<void> {
     this.#isClosed = true;
     await Promise.all([...this.#processes].map(process => process.end()));
   }
 
-  /** A start takes longer than most reads, so there is always one process more than are needed. */
-  #freeProcess(): ReadingProcess {
-    const [free = this.#start(), next] = this.#findFree();
+  /** Returns an idle process and keeps a spare one ready, because a start takes longer than most reads. */
+  #acquireProcess(): ReadingProcess {
+    const [idle = this.#start(), next] = this.#idleProcesses();
     if (!next) this.#start();
-    return free;
+    return idle;
   }
 
-  #findFree(): ReadingProcess[] {
-    return [...this.#processes].filter(process => process.isFree);
+  #idleProcesses(): ReadingProcess[] {
+    return [...this.#processes].filter(process => process.isIdle);
   }
 
   #start(): ReadingProcess {
@@ -56,24 +56,24 @@ export class ReadingProcesses implements Reader {
   }
 }
 
-/** One of the processes, which answers one question at a time. */
+/** Handle of one child process, which runs one statement at a time. */
 class ReadingProcess {
   #isReading = false;
   readonly #process: ChildProcess;
   readonly #hasEnded: Promise<void>;
   #answer = Promise.withResolvers<Answer>();
-  /** The first message comes when the process has started, which can take longer than a statement may. */
+  /** Resolves with the first message. The start of the process does not count towards the time limit of a read. */
   readonly #isReady = this.#answer.promise;
 
   constructor(filename: string, onEnd: () => void) {
     this.#process = spawn(process.execPath, [PROGRAM, filename], {
-      // It needs none of the secrets.
+      // Keeps the secrets of the server out of the process.
       env: {},
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
       serialization: 'advanced',
       windowsHide: true,
     });
-    // The next read fails with it.
+    // Prevents an unhandled rejection; the next read reports the error.
     this.#isReady.catch(() => {});
     this.#process.on('message', answer => this.#answer.resolve(answer as Answer));
     this.#hasEnded = new Promise(resolve => {
@@ -87,25 +87,25 @@ class ReadingProcess {
     });
   }
 
-  get isFree(): boolean {
+  get isIdle(): boolean {
     return !this.#isReading && !this.#process.killed;
   }
 
-  async read(sql: string, values: SqlValue[], { weigh, seconds }: ReadLimits): Promise<Rows> {
+  async read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
     this.#isReading = true;
     let timer: NodeJS.Timeout | undefined;
     const lists: SqlValue[][] = [];
     try {
       await this.#isReady;
-      timer = setTimeout(() => this.#giveUp(), seconds * 1000);
-      for (let question: Question = { sql, values }; ; question = 'next') {
-        const { names, rows, weight, isLast } = await this.#ask(question);
-        weigh?.(weight);
+      timer = setTimeout(() => this.#timeOut(), limits.seconds * 1000);
+      for (let request: Question = { sql, values }; ; request = 'next') {
+        const { names, rows, bytes, isLast } = await this.#request(request);
+        limits.weigh?.(bytes);
         lists.push(...rows);
         if (isLast) return { names, lists };
       }
     } catch (error) {
-      // A statement that nobody ends keeps the engine from tidying up the file.
+      // An unfinished statement would keep SQLite from truncating its write-ahead log.
       if (this.#process.connected) this.#process.send('end');
       throw error;
     } finally {
@@ -119,14 +119,14 @@ class ReadingProcess {
     await this.#hasEnded;
   }
 
-  #giveUp() {
+  #timeOut() {
     this.#answer.reject(new TooSlowError());
     this.end();
   }
 
-  async #ask(question: Question): Promise<Answer> {
+  async #request(request: Question): Promise<Answer> {
     this.#answer = Promise.withResolvers();
-    this.#process.send(question);
+    this.#process.send(request);
     const answer = await this.#answer.promise;
     if (answer.failure) throw new DatabaseError(answer.failure.message, answer.failure.code);
     return answer;

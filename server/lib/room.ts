@@ -1,32 +1,32 @@
 import type { CallerName } from './fairSemaphore.ts';
 
-/** Whatever else its company holds, a till can sell. */
-const SMALL = 100 * 1024;
+/** Granted to every request, so that a till can sell even if its company has used up its share. */
+const GUARANTEED_BYTES = 100 * 1024;
 
-/** Memory that all share. Nobody gets more of it than he leaves to the others. */
+/** Memory budget shared by all companies. A company can hold at most as much as it leaves free for the others. */
 export class Room {
   readonly #size: number;
-  readonly #held = new Map<CallerName, number>();
-  #all = 0;
+  readonly #bytesOf = new Map<CallerName, number>();
+  #total = 0;
 
   constructor(size: number) {
     this.#size = size;
   }
 
-  /** Counts what one request or answer of the caller takes, until it gives all of it back. */
+  /** Starts counting the memory of one request or response, until `release` frees all of it. */
   enter(caller: CallerName) {
     let size = 0;
     const count = (bytes: number) => {
-      const own = (this.#held.get(caller) ?? 0) + bytes;
-      if (own > 0) this.#held.set(caller, own);
-      else this.#held.delete(caller);
-      this.#all += bytes;
+      const own = (this.#bytesOf.get(caller) ?? 0) + bytes;
+      if (own > 0) this.#bytesOf.set(caller, own);
+      else this.#bytesOf.delete(caller);
+      this.#total += bytes;
       size += bytes;
       return own;
     };
     return {
-      /** Tells whether there is room for so many bytes more. */
-      take: (bytes: number) => count(bytes) <= this.#size - this.#all || size <= SMALL,
+      /** Adds bytes. Returns false if the caller exceeds its share; they are counted nevertheless. */
+      take: (bytes: number) => count(bytes) <= this.#size - this.#total || size <= GUARANTEED_BYTES,
       leave: () => count(-size),
     };
   }

@@ -6,20 +6,20 @@ import { settings } from '../config/settings.ts';
 interface MailAccount {
   host: string;
   port: number;
-  /** Encrypted from the first byte on; without it as soon as the mail server offers that. */
+  /** True for TLS from the start; otherwise STARTTLS is used if the mail server offers it. */
   secure: boolean;
-  /** Rather sends nothing than a password that others can read. */
+  /** Fails without TLS, so that the password is never sent unencrypted. */
   requireTLS?: boolean;
-  /** Some mail servers know their senders by their address. */
+  /** Unset for mail servers that identify senders by their IP address. */
   user?: string | null;
   password?: string | null;
-  /** Where it must not lie, whatever its name leads to. */
+  /** Addresses to which the host name must not resolve, such as private networks. */
   barred?: BlockList | undefined;
 }
 
-/** A mail server did not take a message, or nobody knows whether it did. */
+/** The mail server refused a message, or the connection ended before its reply. */
 export class MailError extends Error {
-  /** The mail program's word for it, as in "EAUTH". Called `code`, it would pass for a database that is away. */
+  /** Error code of nodemailer, such as "EAUTH". As `code` it would be mistaken for a database connection error. */
   readonly trouble: string | undefined;
 
   constructor({ message, code }: Error & { code?: string }) {
@@ -28,11 +28,11 @@ export class MailError extends Error {
   }
 }
 
-/** Hands a message to a mail server, which may stay silent for so many milliseconds while it takes it. */
+/** Sends a message. The timeout in milliseconds limits the silence of the mail server. */
 export async function sendMail(
   { user, password, barred, ...server }: MailAccount,
   message: SendMailOptions,
-  patience = settings.mail.timeout,
+  timeout = settings.mail.timeout,
 ): Promise<void> {
   const transport = createTransport({
     ...server,
@@ -40,14 +40,14 @@ export async function sendMail(
     getSocket: barred && ((_, use) => openSocket(server, barred).then(socket => use(null, socket), use)),
     connectionTimeout: settings.mail.timeout,
     greetingTimeout: settings.mail.timeout,
-    socketTimeout: patience,
+    socketTimeout: timeout,
   } satisfies SMTPTransportOptions);
   await transport.sendMail(message).catch(error => {
     throw new MailError(error);
   });
 }
 
-/** The addresses are looked at as they are connected to: a name may lead elsewhere the next time. */
+/** Checks the address while connecting, because the host name may resolve to another one the next time. */
 async function openSocket({ host, port }: MailAccount, blockList: BlockList) {
   const connection = connect({ host, port, blockList });
   try {

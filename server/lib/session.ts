@@ -2,19 +2,19 @@ import type { Weigh } from './weight.ts';
 
 export type SqlValue = string | number | bigint | null | Uint8Array;
 
-/** What a statement has read: its columns, and of each row a list of their values, which is the cheapest way to read many. */
+/** Result of a query: the column names and, for each row, a list of values, which is faster than an object per row. */
 export interface Rows {
   names: readonly string[];
   lists: SqlValue[][];
 }
 
-/** What a writing statement did: the key that it gave to a new row, and how many rows it changed. */
+/** Result of a writing statement: the key of the inserted row, and the number of changed rows. */
 export interface Statement {
   lastID: number;
   changes: number;
 }
 
-/** Something that runs statements one after another. */
+/** Runs SQL statements, either in a transaction or outside. */
 export interface Session {
   read(sql: string, values: SqlValue[]): Promise<Rows>;
   run(sql: string, values: SqlValue[]): Promise<Statement>;
@@ -26,28 +26,28 @@ export interface OpenTransaction extends Session {
 }
 
 export interface TransactionOptions {
-  /** The next run repairs what a power cut takes back of it, so that nobody waits until it lies on the disk. */
+  /** Relaxed durability: commits without waiting for the disk. Only for work that is repeated after a power cut. */
   isRepairable?: boolean;
 }
 
-/** What one statement may take. */
+/** Time and memory limits of one statement. */
 export interface ReadLimits {
   seconds: number;
   weigh?: Weigh | undefined;
 }
 
-/** What reads beside whoever sells. */
+/** Runs the statements of the `ReadQueue`, so that slow ones do not delay sales. */
 export interface Reader {
-  /** How many statements of one request it reads at once. */
+  /** Number of statements that one request can read in parallel. */
   atOnce: number;
   read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows>;
 }
 
-/** One database of any kind. Its own statements run outside every transaction. */
+/** Database driver. Its own `read` and `run` work outside any transaction. */
 export interface Driver extends Session {
   begin(options?: TransactionOptions): Promise<OpenTransaction>;
-  /** Reads the same database without keeping anybody else from it, as far as the statements have connections of their own. */
+  /** Reader for queued reads, with separate connections or processes where the database supports them. */
   readonly aside: Reader;
-  /** Waits for a write that is under way, then lets go of the database. */
+  /** Waits for pending writes, then closes the database. */
   close(): Promise<void>;
 }

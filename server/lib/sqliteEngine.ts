@@ -3,21 +3,21 @@ import { plainText, sortText } from '../utils/names.ts';
 import { DatabaseError, UniqueViolationError } from './errors.ts';
 import type { Rows, SqlValue, Statement } from './session.ts';
 
-const MOST_PREPARED = 500;
+const MAX_PREPARED_STATEMENTS = 500;
 
-/** One connection of the SQLite engine, which prepares each statement once and names its failures. */
+/** SQLite connection that caches prepared statements and converts errors. */
 export class SqliteEngine {
   readonly database: DatabaseSync;
   readonly #prepared = new Map<string, StatementSync>();
 
   constructor(filename: string, options?: DatabaseSyncOptions) {
-    // Rows that go with their parent do so by triggers: files of earlier versions also hold references
-    // that nothing may enforce.
+    // Cascading deletes work by triggers: databases of earlier versions contain foreign keys that must not be
+    // enforced.
     this.database = new DatabaseSync(filename, { enableForeignKeyConstraints: false, ...options });
-    // What was forgotten leaves nothing in the file, of which there are copies.
+    // Overwrites deleted data with zeros, because the file is copied as a backup.
     this.database.exec('PRAGMA secure_delete = ON');
-    this.#teach('plain_text', plainText);
-    this.#teach('sort_text', sortText);
+    this.#addTextFunction('plain_text', plainText);
+    this.#addTextFunction('sort_text', sortText);
   }
 
   read(sql: string, values: SqlValue[] = []): Rows {
@@ -26,7 +26,7 @@ export class SqliteEngine {
       const lists = statement.all(...values) as unknown as SqlValue[][];
       return {
         lists,
-        // Another process may have added a column since the statement was prepared. Most reads ask for no names.
+        // Read late, because another process may have added a column, and on demand, because most reads need no names.
         get names() {
           return namesOf(statement);
         },
@@ -36,12 +36,12 @@ export class SqliteEngine {
     }
   }
 
-  /** The same lists one after the other, so that nobody has to hold them all. */
+  /** Yields the rows one by one, so that they are never all in memory. */
   *each(sql: string, values: SqlValue[]): Generator<SqlValue[], undefined> {
     try {
       yield* this.#prepare(sql).iterate(...values) as unknown as Iterable<SqlValue[]>;
     } catch (error) {
-      // The same statement would fail once more when it is run the next time.
+      // A failed statement would fail again the next time it is run.
       this.#prepared.delete(sql);
       throw mapError(error);
     }
@@ -60,20 +60,20 @@ export class SqliteEngine {
     }
   }
 
-  /** Gives SQL a function of texts. What is no text stays as it is. */
-  #teach(name: string, change: (text: string) => string) {
+  /** Adds an SQL function that converts texts and returns other values unchanged. */
+  #addTextFunction(name: string, convert: (text: string) => string) {
     this.database.function(name, { deterministic: true }, value =>
-      typeof value === 'string' ? change(value) : value,
+      typeof value === 'string' ? convert(value) : value,
     );
   }
 
   #prepare(sql: string): StatementSync {
-    const known = this.#prepared.get(sql);
-    if (known) return known;
+    const cached = this.#prepared.get(sql);
+    if (cached) return cached;
     const statement = this.database.prepare(sql);
     statement.setReturnArrays(true);
     const [oldest] = this.#prepared.keys();
-    if (oldest !== undefined && this.#prepared.size >= MOST_PREPARED) this.#prepared.delete(oldest);
+    if (oldest !== undefined && this.#prepared.size >= MAX_PREPARED_STATEMENTS) this.#prepared.delete(oldest);
     this.#prepared.set(sql, statement);
     return statement;
   }

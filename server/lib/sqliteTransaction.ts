@@ -2,52 +2,52 @@ import { DatabaseError } from './errors.ts';
 import type { OpenTransaction, SqlValue } from './session.ts';
 import type { SqliteEngine } from './sqliteEngine.ts';
 
-/** The transaction that is open on an engine. `leave` lets the next one in, `save` makes a commit lasting. */
+/** Open transaction on a connection. `release` frees the connection, `save` makes the commit durable. */
 export class SqliteTransaction implements OpenTransaction {
-  readonly #engine: SqliteEngine;
-  readonly #leave: () => void;
+  readonly #connection: SqliteEngine;
+  readonly #release: () => void;
   readonly #save: (() => Promise<void>) | undefined;
   #isCommitted = false;
 
-  constructor(engine: SqliteEngine, leave: () => void, save?: () => Promise<void>) {
-    this.#engine = engine;
-    this.#leave = leave;
+  constructor(connection: SqliteEngine, release: () => void, save?: () => Promise<void>) {
+    this.#connection = connection;
+    this.#release = release;
     this.#save = save;
   }
 
   async read(sql: string, values: SqlValue[]) {
-    return this.#open().read(sql, values);
+    return this.#requireOpen().read(sql, values);
   }
 
   async run(sql: string, values: SqlValue[]) {
-    return this.#open().run(sql, values);
+    return this.#requireOpen().run(sql, values);
   }
 
   async commit() {
-    this.#open().run('COMMIT');
+    this.#requireOpen().run('COMMIT');
     this.#isCommitted = true;
-    this.#leave();
+    this.#release();
     await this.#save?.();
   }
 
-  /** Takes nothing back after a commit whose save failed: by then the engine may be in the next transaction. */
+  /** Does nothing after a commit whose `save` failed: the connection may already be in the next transaction. */
   async rollback() {
     if (this.#isCommitted) return;
     try {
-      if (this.#isOpen) this.#engine.run('ROLLBACK');
+      if (this.#isOpen) this.#connection.run('ROLLBACK');
     } finally {
-      this.#leave();
+      this.#release();
     }
   }
 
-  /** On a full disk, for instance, the engine rolls back by itself; what follows must not be stored alone. */
-  #open() {
-    if (this.#isOpen) return this.#engine;
+  /** SQLite rolls back by itself on errors such as a full disk. The statements that follow must not be stored alone. */
+  #requireOpen() {
+    if (this.#isOpen) return this.#connection;
     throw new DatabaseError('The database has rolled the transaction back', 'SQLITE_ERROR');
   }
 
   get #isOpen() {
-    const { database } = this.#engine;
+    const { database } = this.#connection;
     return database.isOpen && database.isTransaction;
   }
 }

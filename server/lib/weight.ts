@@ -1,15 +1,15 @@
 import type { SqlValue } from './session.ts';
 
-/** Learns how much was read, and throws where that is too much: nothing more is read then. */
-export type Weigh = (weight: number) => void;
+/** Counts the memory of rows while they are read. Throws if a limit is exceeded, which ends the reading. */
+export type Weigh = (bytes: number) => void;
 
-/** What a row and each of its values take beside their texts. */
-const OF_A_ROW = 100;
-const OF_A_VALUE = 8;
+/** Estimated memory of a row and of each value, without the characters of texts. */
+const BYTES_PER_ROW = 100;
+const BYTES_PER_VALUE = 8;
 
-/** About what a row takes in memory, in bytes. */
+/** Estimates the memory of a row in bytes. */
 export function weightOf(row: readonly SqlValue[]): number {
-  let weight = OF_A_ROW + OF_A_VALUE * row.length;
-  for (const value of row) if (typeof value === 'string') weight += value.length;
-  return weight;
+  let bytes = BYTES_PER_ROW + BYTES_PER_VALUE * row.length;
+  for (const value of row) if (typeof value === 'string') bytes += value.length;
+  return bytes;
 }

@@ -1,7 +1,7 @@
 import type { RequestHandler } from 'express';
 import { addressOf } from '../utils/logger.ts';
 
-/** Prints a line for each answer, in the combined log format that web servers share. */
+/** Access log in the combined log format of web servers. */
 export const accessLog: RequestHandler = (request, response, next) => {
   const address = addressOf(request);
   const { method, originalUrl, httpVersion } = request;
@@ -24,5 +24,5 @@ function logTime() {
   return `${day}/${month}/${year}:${time} +0000`;
 }
 
-/** Nothing that a caller sends can end the quotes or the line. */
+/** Quotes and escapes client input, to prevent log injection. */
 const quoted = (text = '-') => JSON.stringify(text);

@@ -7,8 +7,8 @@ interface Activity {
 }
 
 /**
- * Records that the signed-in user asked for something, whatever the handler answers afterwards. What a screen asks
- * again and again by itself can rest for some minutes after each record.
+ * Records an activity of the signed-in user, whatever the response. `restingMinutes` is the minimum interval between
+ * two records of one user, for requests that screens repeat by themselves.
  */
 export function activityMiddleware(activity: Activity, restingMinutes = 0): RequestHandler {
   const lastRecords = new Map<number, number>();

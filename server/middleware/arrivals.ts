@@ -2,44 +2,44 @@ import type { Request, RequestHandler } from 'express';
 import { BusyError } from '../lib/errors.ts';
 import { Room } from '../lib/room.ts';
 
-/** How long nothing may come of a request that is on its way, in milliseconds. */
+/** Idle timeout while a request body is received. */
 export const LONGEST_SILENCE = 30_000;
-/** How long nobody may take anything of an answer. Networks hold a good part of it, so a slow phone takes long breaks. */
+/** Idle timeout of a connection. Network buffers hold much of a response, so a slow phone may read nothing for long. */
 export const LONGEST_BREAK = 120_000;
 
-/** Ends a connection where a request or an answer is on its way and nothing moves any more. */
+/** Closes connections that stall while a request or response is transferred. */
 export const endStandstill: RequestHandler = (request, response, next) => {
   response.setTimeout(LONGEST_BREAK, () => {
-    // Between the two, the server may take its time.
+    // The timeout does not apply while the server processes the request.
     if (!request.complete || response.headersSent) response.destroy();
   });
   next();
 };
 
-/** Gives a request that somebody reads less time to arrive. */
+/** Sets the shorter idle timeout until the request body is complete. */
 export function endSilence(request: Request) {
   if (request.complete) return;
   request.setTimeout(LONGEST_SILENCE);
   request.once('end', () => request.setTimeout(LONGEST_BREAK));
 }
 
-/** What may wait in memory at once, of all requests together. */
-const arrivals = new Room(64 * 1024 * 1024);
+/** Memory for the bodies of all requests together. */
+const bodies = new Room(64 * 1024 * 1024);
 
 /**
- * Counts what arrives of a request for its company, until the returned function is called. Where the company has no room
- * for it, the request fails as busy. Call this right before somebody reads the request.
+ * Counts the received bytes of a request body in the memory budget. If the company exceeds its share, the request fails
+ * as busy. Call it right before the body is read, and the returned function when the body is no longer needed.
  */
 export function holdArrivals(request: Request, company: number | null): () => void {
-  const { take, leave } = arrivals.enter(company);
-  const arrive = (part: Buffer) => {
-    if (!take(part.length)) request.emit('error', new BusyError());
+  const reservation = bodies.enter(company);
+  const countPart = (part: Buffer) => {
+    if (!reservation.take(part.length)) request.emit('error', new BusyError());
   };
-  const letGo = () => {
-    request.off('data', arrive);
-    leave();
+  const release = () => {
+    request.off('data', countPart);
+    reservation.leave();
   };
   endSilence(request);
-  request.on('data', arrive).on('error', letGo);
-  return letGo;
+  request.on('data', countPart).on('error', release);
+  return release;
 }

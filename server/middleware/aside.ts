@@ -6,7 +6,7 @@ import type { Purpose } from '../lib/readQueue.ts';
 import { Room } from '../lib/room.ts';
 import type { Weigh } from '../lib/weight.ts';
 
-const readingFor =
+const setPurpose =
   (purpose: Purpose | null): RequestHandler =>
   (_request, response, next) => {
     response.locals.purpose = purpose;
@@ -14,48 +14,48 @@ const readingFor =
   };
 
 /**
- * Before a handler that reads a few rows by their keys, or waits for somebody outside. It reads on the thread that
- * sells: on another one, short reads cost five times as much.
+ * For handlers that read a few rows by their keys, or wait for an external service. Their reads skip the read queue,
+ * where short reads would cost five times as much.
  */
-export const short = readingFor(null);
-/** Before a handler whose list a till or the sign-in waits for, and whose order nobody chooses. */
-export const urgent = readingFor('till');
-/** Before a handler that reads through the sales of weeks or years. Whoever opens a list does not wait for it. */
-export const report = readingFor('report');
+export const short = setPurpose(null);
+/** For handlers whose list a till or the sign-in needs at once. The user cannot change its order. */
+export const urgent = setPurpose('till');
+/** For handlers that read the sales of weeks or years. Lists do not wait for them. */
+export const report = setPurpose('report');
 
-/** Whether a request changes nothing, whatever it carries. */
+/** True for GET and HEAD, which change nothing. */
 export const isReading = ({ method }: Request) => method === 'GET' || method === 'HEAD';
 
 /**
- * Does the work of a handler. What a GET lists grows with what people store: so it has an end and is read beside whoever
- * sells, unless its route says something else.
+ * Runs the work of a handler. GET requests go through the read queue as lists with a size limit, because lists grow
+ * with the stored data. `shortRead`, `urgentRead` and `reportRead` change this for a route.
  */
 export async function read<Result>(request: Request, response: Response, work: () => Promise<Result>) {
   const { purpose = isReading(request) ? 'list' : null }: { purpose?: Purpose | null } = response.locals;
   if (!purpose) return work();
-  const gone = new AbortController();
-  const leave = () => gone.abort(new HttpError(499, 'Nobody waits for this answer any more'));
-  // Also after a refusal, which comes with the first read that fails.
-  response.on('close', leave);
-  if (response.closed) leave();
-  const most = purpose === 'list' ? LONGEST_LIST : Number.POSITIVE_INFINITY;
-  return db.aside(work, { purpose, gone: gone.signal, weigh: weighFor(response, most) });
+  const disconnected = new AbortController();
+  const cancel = () => disconnected.abort(new HttpError(499, 'Nobody waits for this answer any more'));
+  // Cancels the remaining reads after an error response, too, which is sent after the first failed read.
+  response.on('close', cancel);
+  if (response.closed) cancel();
+  const maxBytes = purpose === 'list' ? MAX_LIST_BYTES : Number.POSITIVE_INFINITY;
+  return db.aside(work, { purpose, gone: disconnected.signal, weigh: byteCounterFor(response, maxBytes) });
 }
 
-/** A hundred rows with three of the longest texts in each. */
-const LONGEST_LIST = 20 * 1024 * 1024;
+/** Enough for a hundred rows with three texts of maximum length in each. */
+const MAX_LIST_BYTES = 20 * 1024 * 1024;
 
-/** What handlers have read takes memory until their answers are written. */
-const room = new Room(512 * 1024 * 1024);
+/** Memory for the rows that handlers have read, until their responses are written. */
+const rowMemory = new Room(512 * 1024 * 1024);
 
-function weighFor(response: Response, most: number): Weigh {
-  const { take, leave } = room.enter(currentCaller());
-  response.on('written', leave).on('close', leave);
-  let left = most;
-  return weight => {
-    left -= weight;
+function byteCounterFor(response: Response, maxBytes: number): Weigh {
+  const reservation = rowMemory.enter(currentCaller());
+  response.on('written', reservation.leave).on('close', reservation.leave);
+  let left = maxBytes;
+  return bytes => {
+    left -= bytes;
     if (left < 0) throw new TooLongError();
-    // What is taken after the end would never be given back.
-    if (!response.closed && !take(weight) && weight > 0) throw new BusyError();
+    // Memory reserved after the response is closed would never be released.
+    if (!response.closed && !reservation.take(bytes) && bytes > 0) throw new BusyError();
   };
 }

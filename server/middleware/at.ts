@@ -10,7 +10,7 @@ import { isReading } from './aside.ts';
 
 declare module 'express-serve-static-core' {
   interface Request {
-    /** Refuses whoever may not do at the place what the route says. The handler asks in its transaction. */
+    /** Checks the permission that `authorizeAt` sets. The handler calls it in its transaction. */
     requireRight?: () => Promise<void>;
   }
 }
@@ -18,8 +18,9 @@ declare module 'express-serve-static-core' {
 export type FindPlace = (request: Request) => NamedPlace | undefined | Promise<NamedPlace | undefined>;
 
 /**
- * Before a handler that works at a place: names the place, and what somebody needs there besides reaching it. Nothing is
- * asked when the request names no place, or a record that is missing, for the handler refuses these.
+ * Sets the permission check for a handler that works at a location or terminal: the user needs access to it and, if
+ * given, the right to an action there. Skipped for requests without a place or with a missing record, which the handler
+ * refuses.
  */
 export function at(findPlace: FindPlace, action?: TerminalAction): RequestHandler {
   return function atPlace(request, _response, next) {
@@ -31,44 +32,44 @@ export function at(findPlace: FindPlace, action?: TerminalAction): RequestHandle
   };
 }
 
-const formOf = (request: Request) => (isReading(request) ? request.query : request.body);
+const inputOf = (request: Request) => (isReading(request) ? request.query : request.body);
 
-/** The terminal that a request names. */
+/** Takes the terminal from the query or body. */
 export const namedTerminal: FindPlace = request => ({
   kind: 'terminal',
-  terminal_id: formOf(request).terminal_id,
+  terminal_id: inputOf(request).terminal_id,
 });
 
-/** The same where one has to be named: what names none is a faulty form, and no matter of rights. */
+/** Like `namedTerminal`, but an invalid key counts as missing, so that the handler refuses it as invalid input. */
 export const requiredTerminal: FindPlace = request => ({
   kind: 'terminal',
-  terminal_id: readKey(formOf(request).terminal_id),
+  terminal_id: readKey(inputOf(request).terminal_id),
 });
 
-/** Where a request wants to sell. It may leave the terminal out. */
+/** Takes the place of a new sale from the body. The terminal is optional. */
 export const namedPlace: FindPlace = ({ body: { location_id = null, terminal_id = null } }) =>
   location_id || terminal_id ? placeOfSale({ location_id, terminal_id }) : undefined;
 
-/** The location whose goods a request is about. */
+/** Takes the location from the body, for changes of its stock. */
 export const namedLocation: FindPlace = async ({ body: { location_id }, user }) =>
   (await findOwn(Location, location_id, user.company_id)) && { kind: 'location', location_id };
 
-/** The record that the address names. In a transaction it is locked, so that it stays where it is until the end. */
-const findNamed = (model: AnyModel, { user }: Request, id: unknown) =>
+/** Finds the record of the URL. Locks it in a transaction, so that it cannot move to another place before the end. */
+const findByUrl = (model: AnyModel, { user }: Request, id: unknown) =>
   findOwn(model, id, user.company_id, { lock: db.isInTransaction });
 
-/** The place of the sale that the address names, or of what is like one. */
+/** Takes the place from the record of the URL: a sale, or a record with the same columns. */
 export const placeOf =
   (model: AnyModel, readId: (id: unknown) => unknown = id => id): FindPlace =>
   async request => {
-    const record = await findNamed(model, request, readId(request.params.id));
+    const record = await findByUrl(model, request, readId(request.params.id));
     return record && placeOfSale(record);
   };
 
-/** The same for what belongs to a terminal alone, wherever that stands. */
+/** Takes the terminal from the record of the URL, for records that belong to a terminal and no location. */
 export const terminalOf =
   (model: AnyModel): FindPlace =>
   async request => {
-    const record = await findNamed(model, request, request.params.id);
+    const record = await findByUrl(model, request, request.params.id);
     return record && { kind: 'terminal', terminal_id: record.terminal_id };
   };

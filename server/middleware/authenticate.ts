@@ -8,7 +8,7 @@ import { nameUserInLog } from '../utils/logger.ts';
 
 declare module 'express-serve-static-core' {
   interface Request {
-    /** Who asks, for every handler behind `authenticate`. */
+    /** The signed-in user, set by `authenticate`. */
     user: RequestUser & TokenPayload;
   }
 }
@@ -18,7 +18,7 @@ const failing = {
   message: 'Internal server error during authentication',
 };
 
-/** Lets only signed-in users of active companies pass, and attaches who asks. */
+/** Requires a signed-in user of an active company, and sets `request.user`. */
 export const authenticate: RequestHandler = async (request, response, next) => {
   const token = tokenOf(request);
   if (!token) return response.status(401).json({ success: false, message: 'Access token is required' });
@@ -33,8 +33,8 @@ export const authenticate: RequestHandler = async (request, response, next) => {
 };
 
 /**
- * Before what tells a page who works there. Somebody who has lost all roles of the sign-in may have got others, which
- * count from the next one; whoever has only lost a right stays signed in.
+ * Signs out users who have lost all the roles that they had at sign-in, because new roles count only from the next
+ * sign-in. For requests that load the user's profile. Losing only a permission does not sign the user out.
  */
 export const requireRole: RequestHandler = ({ user }, _response, next) => {
   if (user.roles.length === 0) throw new HttpError(401, 'Your role was changed. Please sign in again');
@@ -43,8 +43,8 @@ export const requireRole: RequestHandler = ({ user }, _response, next) => {
 
 export const tokenOf = ({ headers }: Request) => (headers.authorization ?? '').split(' ')[1];
 
-/** The oldest count: a token that names more of them would be too long to be sent. */
-const MOST_ROLES = 2000;
+/** Only the oldest roles count: a token with more of them would be too long for a request. */
+const MAX_ROLES = 2000;
 
 interface UserRow {
   password_hash: string;
@@ -56,8 +56,8 @@ interface UserRow {
 }
 
 /**
- * Company, roles and password are read anew for each request, so that whoever is shut out, loses a right or has stolen
- * a token notices at once.
+ * Loads company, roles and password for each request, so that a blocked company, a revoked right or a new password
+ * takes effect at once, also for stolen tokens.
  */
 async function findRequestUser(payload: TokenPayload): Promise<RequestUser & TokenPayload> {
   // One row for each role.
@@ -69,7 +69,7 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser & Tok
      LEFT JOIN user_roles ON user_roles.user_id = users.user_id
      LEFT JOIN roles ON roles.role_id = user_roles.role_id
      WHERE users.user_id = ? AND users.deleted_at IS NULL
-     ORDER BY user_roles.user_role_id LIMIT ${MOST_ROLES}`,
+     ORDER BY user_roles.user_role_id LIMIT ${MAX_ROLES}`,
     [payload.user_id],
   );
   const [user] = rows;
@@ -78,17 +78,17 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser & Tok
     throw new HttpError(401, 'The password was changed. Please sign in again');
   }
   if (user.is_active === 0) throw new HttpError(403, 'Company is inactive');
-  const held = rows.filter(isNamedBy(payload));
+  const currentRoles = rows.filter(isInToken(payload));
   return {
     ...payload,
     company_id: user.company_id ?? 0,
-    roles: lowerCased(held.map(row => row.role_name)),
-    role_ids: held.map(row => row.role_id),
+    roles: lowerCased(currentRoles.map(row => row.role_name)),
+    role_ids: currentRoles.map(row => row.role_id),
   };
 }
 
-/** Somebody may have renamed the role since the sign-in. Tokens of earlier versions have the names alone. */
-function isNamedBy({ role_ids, roles }: TokenPayload) {
+/** Matches roles by key, as they may have been renamed since the sign-in. Older tokens contain only names. */
+function isInToken({ role_ids, roles }: TokenPayload) {
   const keys = role_ids && new Set<number | null>(role_ids);
   const names = new Set(lowerCased(roles));
   return ({ role_id, stands_for, role_name }: UserRow) =>

@@ -3,11 +3,11 @@ import { isBusy, isDatabaseConnectionError } from '../lib/errors.ts';
 import { hasPermission } from '../services/access/permissionService.ts';
 import type { ActionOf, Resource } from '../utils/permissionCatalog.ts';
 
-/** Lets only those pass whose roles allow the action. */
+/** Requires a permission, by the roles of the user. */
 export const can = <R extends Resource>(resource: R, action: ActionOf<R>) =>
   allow(({ user }) => hasPermission(user, resource, action));
 
-/** Lets only those pass who meet the test. */
+/** Requires that the test returns true; otherwise the response is 403. */
 export function allow(test: (request: Request) => Promise<boolean>): RequestHandler {
   return async (request, response, next) => {
     if (!request.user?.roles) return response.status(401).json({ success: false, message: 'Unauthorized' });

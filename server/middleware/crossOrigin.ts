@@ -2,10 +2,10 @@ import type { Request, RequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
 import { ForeignOriginError } from '../lib/errors.ts';
 
-/** The schemes under which the phone's app serves the client to itself. */
+/** URL schemes under which the phone app serves the client. */
 const APP_SCHEMES = ['lumidora:', 'vantiro:'];
 
-/** This machine and the private networks. */
+/** Loopback and private networks. */
 const LOCAL_HOST =
   /^(localhost|127\.0\.0\.1|\[::1\]|10(\.\d+){3}|172\.(1[6-9]|2\d|3[01])(\.\d+){2}|192\.168(\.\d+){2})$/;
 
@@ -14,7 +14,7 @@ const PREFLIGHT_HEADERS = {
   'Access-Control-Allow-Headers': 'Content-Type,Authorization,Accept,Origin,X-Requested-With',
 };
 
-/** Lets only the pages of this server, of the shop's other devices and of configured origins call it. */
+/** CORS: allows the pages of this server, of devices in private networks and of configured origins. */
 export const crossOrigin: RequestHandler = (request, response, next) => {
   const { origin } = request.headers;
   if (origin && !isAllowed(origin, request))
@@ -30,6 +30,6 @@ function isAllowed(origin: string, { host }: Request) {
   if (settings.clientOrigins.includes(origin.replace(/\/$/, ''))) return true;
   const url = URL.parse(origin);
   if (!url) return false;
-  // Browsers name the origin for the client's own scripts too.
+  // Browsers send the header also for some requests of the same origin.
   return url.host === host || LOCAL_HOST.test(url.hostname) || APP_SCHEMES.includes(url.protocol);
 }

@@ -21,29 +21,30 @@ interface Reply {
   [member: string]: unknown;
 }
 
-/** The one place that turns errors into answers. */
+/** Converts all errors to responses and logs them. */
 export const errorHandler: ErrorRequestHandler = (error, _request, response, next) => {
   const isHandled = error instanceof HandlerError;
-  const { status, ...body } = isHandled ? replyOfHandler(error) : replyTo(error);
-  const label = isHandled ? error.failing.log : 'Global error handler:';
-  // A refusal is the caller's error. That of a foreign origin is answered like a failure.
+  const { status, ...body } = isHandled ? replyToHandlerError(error) : replyTo(error);
+  const label = isHandled ? error.failure.log : 'Global error handler:';
+  // Errors of the client are logged as warnings, also a forbidden origin, which is answered with status 500.
   const print = status < 500 || error instanceof ForeignOriginError ? console.warn : console.error;
   print(label, withoutSecrets(isHandled ? error.cause : error));
   if (response.headersSent) return next(error);
   return sendJson(response.status(status), { success: false, ...body });
 };
 
-function replyOfHandler({ cause, failing }: HandlerError): Reply {
+function replyToHandlerError({ cause, failure }: HandlerError): Reply {
   if (cause instanceof HttpError) {
-    const [, status = cause.status] = Object.entries(failing.statuses ?? {}).find(isAbout(cause)) ?? [];
+    const [, status = cause.status] =
+      Object.entries(failure.statuses ?? {}).find(matchesMessage(cause)) ?? [];
     return { ...replyTo(cause), status };
   }
   const reply = replyTo(cause);
-  return reply.status === 500 ? { ...reply, message: failing.message } : reply;
+  return reply.status === 500 ? { ...reply, message: failure.message } : reply;
 }
 
-/** Many refusals end with the name or key that they are about. */
-const isAbout =
+/** Compares the beginning of messages, because many end with a name or key. */
+const matchesMessage =
   ({ message }: HttpError) =>
   ([text]: [string, number]) =>
     message.startsWith(text);
@@ -70,12 +71,12 @@ function replyTo(error: unknown): Reply {
   return { status: 500, message: 'Internal server error', ...details };
 }
 
-const REFUSALS = [ForeignOriginError, HttpError, ModelValidationError, UniqueViolationError, URIError];
+const EXPECTED_ERRORS = [ForeignOriginError, HttpError, ModelValidationError, UniqueViolationError, URIError];
 
-/** For the log. A refusal needs no stack; a parser hangs the whole body on its error, and a model the values that it refused. */
+/** Formats an error for the log without request data: parsers add the body to their errors, and models the values. */
 function withoutSecrets(error: unknown): unknown {
   if (!(error instanceof Error)) return error;
-  if (REFUSALS.some(kind => error instanceof kind)) return error.message;
+  if (EXPECTED_ERRORS.some(kind => error instanceof kind)) return error.message;
   if ('body' in error) return `${error.name} in the body of a request`;
   return error.cause ? `${error.stack}\nCaused by: ${withoutSecrets(error.cause)}` : error.stack;
 }

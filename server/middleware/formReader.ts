@@ -6,47 +6,47 @@ import { holdArrivals } from './arrivals.ts';
 
 const MEGABYTE = 1024 * 1024;
 
-/** No form has many texts, or long ones. They stay in memory, wherever the files go. */
-const MOST_TEXTS = 20;
-const TEXTS = {
-  fields: MOST_TEXTS,
+/** Limits for text fields, which are always kept in memory. */
+const MAX_TEXT_FIELDS = 20;
+const TEXT_FIELD_LIMITS = {
+  fields: MAX_TEXT_FIELDS,
   fieldSize: LONGEST_TEXT,
-  // The name "a[4294967294]" alone makes a list of four thousand millions.
-  fieldArrayIndexLimit: MOST_TEXTS,
+  // A field named "a[4294967294]" would otherwise create an array of four billion entries.
+  fieldArrayIndexLimit: MAX_TEXT_FIELDS,
 };
 
-/** Reads forms with files. */
+/** Creates a parser for multipart forms, with limits for text fields. */
 export const formReader = ({ limits, ...options }: Options): Multer =>
-  multer({ ...options, limits: { ...TEXTS, ...limits }, defParamCharset: 'utf8' });
+  multer({ ...options, limits: { ...TEXT_FIELD_LIMITS, ...limits }, defParamCharset: 'utf8' });
 
 interface Files {
   field: string;
   most?: number;
   megabytes: number;
-  /** What is said of a larger file. */
+  /** Error message for a file that is too large. */
   refusal?: string;
 }
 
 /**
- * Gives a handler the files of a form as `request.files`. They are never written to the disk, and count in memory until
- * the handler is done with them: it may have to wait for its turn, also when the sender is gone.
+ * Wraps a handler that receives the files of a form as `request.files`. They are kept in memory, never on disk, and
+ * counted until the handler ends, even if the client disconnects while the handler waits in a queue.
  */
 export function withFiles({ field, most = 1, megabytes, refusal }: Files) {
   const limits = { files: most, fileSize: megabytes * MEGABYTE };
   const readForm = formReader({ storage: memoryStorage(), limits }).array(field, most);
-  const meaningOf = (error: MulterError) =>
+  const errorFor = (error: MulterError) =>
     refusal && error.code === 'LIMIT_FILE_SIZE' ? new HttpError(400, refusal) : error;
 
   return (handler: RequestHandler): RequestHandler =>
     async (request, response, next) => {
-      const letGo = holdArrivals(request, request.user.company_id);
+      const release = holdArrivals(request, request.user.company_id);
       try {
         await new Promise<void>((resolve, reject) => {
-          readForm(request, response, error => (error ? reject(meaningOf(error)) : resolve()));
+          readForm(request, response, error => (error ? reject(errorFor(error)) : resolve()));
         });
         await handler(request, response, next);
       } finally {
-        letGo();
+        release();
       }
     };
 }

@@ -1,13 +1,13 @@
 import type { RequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
 
-let isTold = false;
+let hasWarned = false;
 
-/** Tells once of a proxy on this machine that the settings do not name: a stranger could close the sign-in to all behind it. */
+/** Warns once of a local proxy that is not configured: all its clients share one limit of wrong passwords. */
 export const noticeProxy: RequestHandler = ({ headers, socket }, _response, next) => {
-  const isHere = socket.remoteAddress === socket.localAddress;
-  if (!isTold && isHere && headers['x-forwarded-for'] && settings.trustedProxies.length === 0) {
-    isTold = true;
+  const isLocal = socket.remoteAddress === socket.localAddress;
+  if (!hasWarned && isLocal && headers['x-forwarded-for'] && settings.trustedProxies.length === 0) {
+    hasWarned = true;
     const address = socket.remoteAddress?.replace('::ffff:', '');
     console.error(`Set TRUSTED_PROXIES=${address}: all behind this proxy share one limit of wrong passwords`);
   }

@@ -1,8 +1,8 @@
 import helmet from 'helmet';
 
 /**
- * The usual protective headers, as far as they suit plain http on a shop's own network: a browser that was
- * told to use https would show an empty page.
+ * Security headers without those that enforce HTTPS: in a local network the server uses plain HTTP, and the browser
+ * would show an empty page.
  */
 export const protectiveHeaders = helmet({
   strictTransportSecurity: false,
@@ -10,7 +10,7 @@ export const protectiveHeaders = helmet({
   contentSecurityPolicy: {
     directives: {
       upgradeInsecureRequests: null,
-      // The client also works with the servers of other devices, and shows their pictures.
+      // The client also connects to the servers of other devices, and shows their images.
       connectSrc: ['*'],
       imgSrc: ['*', 'data:', 'blob:'],
     },

@@ -1,4 +1,4 @@
-import { setImmediate as othersTurn } from 'node:timers/promises';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import express, { type RequestHandler, type Response, Router } from 'express';
 import { HttpError } from '../lib/errors.ts';
 import { FairSemaphore, inNameOf } from '../lib/fairSemaphore.ts';
@@ -7,31 +7,31 @@ import { verifyToken } from '../services/access/tokenService.ts';
 import { endSilence, holdArrivals } from './arrivals.ts';
 import { tokenOf } from './authenticate.ts';
 
-/** To look at a body of so many bytes takes no time that anybody would notice. */
-const SHORT = 20_000;
+/** Bodies up to this size are checked at once, without a queue. */
+const MAX_SHORT_BYTES = 20_000;
 
-/** However many long ones come at once, others get their turn between two of them. */
-const looking = new FairSemaphore();
+/** Checks long bodies one at a time, so that other requests are served in between. */
+const checks = new FairSemaphore();
 
 const checkSizes: RequestHandler = async (request, response, next) => {
-  const look = () => {
+  const check = () => {
     requireUsualSizes(request.body);
-    // The next steps look at all of it, too.
+    // Called inside the queue, because the next middleware processes the whole body, too.
     next();
   };
-  if (response.locals.isShort) return look();
-  await looking.run(() => othersTurn().then(look), Number.POSITIVE_INFINITY);
+  if (response.locals.isShort) return check();
+  await checks.run(() => yieldToEventLoop().then(check), Number.POSITIVE_INFINITY);
 };
 
 const readLarge = bodyReader('10mb');
-/** Thousands of strangers may each leave half a body. A sign-in has a few hundred bytes, a registration some thousand. */
+/** For clients that are not signed in, thousands of which could each send an incomplete body. A sign-in is short. */
 const readSmall = bodyReader('10kb');
 
-/** Reads JSON and forms. What a stranger sends must not keep the shop waiting, so only signed-in users send much. */
+/** Parses JSON and URL-encoded forms. Only signed-in users can send large bodies, which cost time and memory. */
 export const readBody: RequestHandler = (request, response, next) => {
-  // Forms with files are read where they are expected.
+  // Multipart forms are parsed by the routes that expect them.
   if (!request.is(['json', 'urlencoded'])) return next();
-  // Nobody here sends them, and a few bytes unfold to as much memory as the server has.
+  // No client sends them, and a few bytes could decompress to all the memory of the server.
   if (request.get('content-encoding')) throw new HttpError(415, 'Compressed requests are not read');
   let company_id: number | null;
   try {
@@ -45,22 +45,22 @@ export const readBody: RequestHandler = (request, response, next) => {
 };
 
 function bodyReader(limit: string) {
-  const note = (response: unknown, { length }: Buffer) => {
-    (response as Response).locals.isShort = length < SHORT;
+  const markShort = (response: unknown, { length }: Buffer) => {
+    (response as Response).locals.isShort = length < MAX_SHORT_BYTES;
   };
   const readJson = express.json({
     limit,
     verify(_request, response, json) {
       requireFewValues(json);
-      note(response, json);
+      markShort(response, json);
     },
   });
   const readForm = express.urlencoded({
     limit,
     extended: true,
-    // Each of a thousand names could hold as many records as it has brackets.
+    // Limits nested objects, which a name with many brackets would create.
     depth: 5,
-    verify: (_request, response, form) => note(response, form),
+    verify: (_request, response, form) => markShort(response, form),
   });
   return Router().use(readJson, readForm, checkSizes);
 }

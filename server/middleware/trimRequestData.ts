@@ -1,21 +1,21 @@
 import type { RequestHandler } from 'express';
 import { logger } from '../utils/logger.ts';
 
-/** Takes the blanks off both ends of the texts that come in. Forms with files are read later, untrimmed. */
+/** Trims all texts of the body, query and path parameters. Multipart forms are parsed later and stay untrimmed. */
 export const trimRequestData: RequestHandler = (request, _response, next) => {
   const { method, originalUrl: url, ip, body = {} } = request;
   try {
     let trimmedFields = 0;
-    request.body = trimmed(body, () => {
+    request.body = trimDeep(body, () => {
       trimmedFields += 1;
     });
-    // Express reads the query again at each use, and sets the parameters of the path anew for each route.
-    Object.defineProperty(request, 'query', { value: trimmed(request.query) });
+    // Express parses the query again at each access, and replaces the path parameters for each route.
+    Object.defineProperty(request, 'query', { value: trimDeep(request.query) });
     let params: unknown = request.params;
     Object.defineProperty(request, 'params', {
       get: () => params,
       set: given => {
-        params = trimmed(given);
+        params = trimDeep(given);
       },
     });
 
@@ -28,28 +28,28 @@ export const trimRequestData: RequestHandler = (request, _response, next) => {
 };
 
 /**
- * Changes the value itself wherever it can: the copy of a large body would cost many times the body. Tells of each text
- * that had blanks around it, but not where the name of its member had some too.
+ * Trims in place where possible, because copying a large body would cost many times its memory. Calls `onTrim` for each
+ * trimDeep text, except for members whose name is trimDeep, too.
  */
-function trimmed(value: unknown, tell = () => {}): unknown {
+function trimDeep(value: unknown, onTrim = () => {}): unknown {
   if (typeof value === 'string') {
-    if (!isTrimmed(value)) tell();
+    if (!isTrimmed(value)) onTrim();
     return value.trim();
   }
   if (typeof value !== 'object' || value === null) return value;
   if (Array.isArray(value)) {
-    for (const [index, member] of value.entries()) value[index] = trimmed(member, tell);
+    for (const [index, member] of value.entries()) value[index] = trimDeep(member, onTrim);
     return value;
   }
   const record = value as Record<string, unknown>;
   const names = Object.keys(record);
-  for (const name of names) record[name] = trimmed(record[name], isTrimmed(name) ? tell : undefined);
-  if (names.every(name => isTrimmed(name) && isOwnName(name))) return record;
+  for (const name of names) record[name] = trimDeep(record[name], isTrimmed(name) ? onTrim : undefined);
+  if (names.every(name => isTrimmed(name) && isSafeName(name))) return record;
   const members = names.map(name => [name.trim(), record[name]] as const);
-  return Object.fromEntries(members.filter(([name]) => isOwnName(name)));
+  return Object.fromEntries(members.filter(([name]) => isSafeName(name)));
 }
 
 const isTrimmed = (text: string) => text === text.trim();
 
-/** What replaces "toString", for instance, would break whoever reads the object as a text. */
-const isOwnName = (name: string) => !(name in Object.prototype);
+/** Excludes names such as "toString", which would break the conversion of the object to a text. */
+const isSafeName = (name: string) => !(name in Object.prototype);

@@ -8,12 +8,12 @@ import { ensureUploadsDir } from '../utils/pathUtils.ts';
 import { endSilence } from './arrivals.ts';
 import { formReader } from './formReader.ts';
 
-const LARGEST_IMAGE = 5 * 1024 * 1024;
-const LONGEST_BASE_NAME = 200;
+const MAX_IMAGE_BYTES = 5 * 1024 * 1024;
+const MAX_BASE_NAME_BYTES = 200;
 
-const OTHER_FILE = 'Invalid file type. Only JPG, PNG, GIF, WEBP, and SVG images are allowed.';
+const INVALID_TYPE_MESSAGE = 'Invalid file type. Only JPG, PNG, GIF, WEBP, and SVG images are allowed.';
 
-/** The accepted types, each with the ending that its files get, whatever the sent name ends in. */
+/** Accepted MIME types and the extension of the stored file, which replaces the one that the client sent. */
 const EXTENSIONS = new Map([
   ['image/jpeg', '.jpg'],
   ['image/jpg', '.jpg'],
@@ -23,10 +23,10 @@ const EXTENSIONS = new Map([
   ['image/svg+xml', '.svg'],
 ]);
 
-/** The company's logo, as `request.file`. */
+/** Upload of a company logo, as `request.file`. */
 export const uploadMiddleware = imageUpload({ field: 'logo' });
 
-/** The photos of a checklist, as `request.files`: each stands in a field of its own. */
+/** Upload of checklist photos, as `request.files`, each in its own field. */
 export const checklistUpload = imageUpload({
   most: 20,
   folder: 'checklists',
@@ -35,25 +35,25 @@ export const checklistUpload = imageUpload({
 });
 
 interface Images {
-  /** Holds the one image. Without a field, images are taken from all of them. */
+  /** Form field of a single image. Without it, images of all fields are accepted. */
   field?: string;
   most?: number;
   folder?: string;
-  /** What the names of the stored images begin with. */
+  /** Prefix of the stored file names. */
   prefix?: string;
-  /** What is said of other files. */
+  /** Error message for files of other types. */
   refusal?: string;
 }
 
-/** Takes images out of a form and stores them in a folder of the uploads directory. */
+/** Stores the images of a multipart form in a folder of the uploads directory. */
 export function imageUpload(images: Images): RequestHandler {
-  const { field, most, folder, prefix = '', refusal = OTHER_FILE } = images;
+  const { field, most, folder, prefix = '', refusal = INVALID_TYPE_MESSAGE } = images;
   const form = formReader({
     storage: diskStorage({
       destination: ensureUploadsDir(folder),
-      filename: (_request, file, done) => done(null, prefix + storedName(file)),
+      filename: (_request, file, done) => done(null, prefix + uniqueName(file)),
     }),
-    limits: { fileSize: LARGEST_IMAGE, files: most },
+    limits: { fileSize: MAX_IMAGE_BYTES, files: most },
     fileFilter: (_request, { mimetype }, done) => {
       if (EXTENSIONS.has(mimetype)) done(null, true);
       else done(new Error(refusal));
@@ -64,32 +64,32 @@ export function imageUpload(images: Images): RequestHandler {
   return (request, response, next) => {
     endSilence(request);
     readForm(request, response, error => {
-      // A full disk, for instance, is not the sender's fault.
-      const isOurs = !error || 'syscall' in error;
-      next(isOurs ? error : new HttpError(400, refusalText(error)));
+      // Errors of the file system, such as a full disk, are not errors of the client.
+      const isServerError = !error || 'syscall' in error;
+      next(isServerError ? error : new HttpError(400, errorMessageOf(error)));
     });
   };
 }
 
-/** Stands behind the handlers that follow an upload: a request that failed leaves no image. */
+/** Error middleware that deletes the uploaded images of a failed request. Place it after the handlers. */
 export const discardUpload: ErrorRequestHandler = async (error, request, _response, next) => {
   await removeImages(request);
   next(error);
 };
 
-/** The sent name, told apart by the time and a random number. */
-function storedName({ originalname, mimetype }: Express.Multer.File) {
+/** Makes the sent name unique by adding the time and a random number. */
+function uniqueName({ originalname, mimetype }: Express.Multer.File) {
   const random = Math.round(Math.random() * 1e9);
-  return `${baseName(originalname)}-${Date.now()}-${random}${EXTENSIONS.get(mimetype)}`;
+  return `${safeBaseName(originalname)}-${Date.now()}-${random}${EXTENSIONS.get(mimetype)}`;
 }
 
-/** Without what means something else in an address or to a file system, and short enough for one. */
-function baseName(sent: string) {
+/** Replaces characters with a special meaning in URLs or file systems, and limits the length. */
+function safeBaseName(sent: string) {
   const name = parse(sent).name.replace(/["#%*:<>?|\p{Cc}]/gu, '_');
-  return firstBytes(name.trim(), LONGEST_BASE_NAME);
+  return firstBytes(name.trim(), MAX_BASE_NAME_BYTES);
 }
 
-function refusalText(error: Error) {
+function errorMessageOf(error: Error) {
   if (!(error instanceof MulterError)) return error.message;
   if (error.code === 'LIMIT_FILE_SIZE') return 'File too large. Maximum size is 5MB.';
   return `Upload error: ${error.message}`;

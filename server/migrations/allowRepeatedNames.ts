@@ -1,6 +1,6 @@
 import { dropUniqueKey } from '../lib/schema/dropUniqueKey.ts';
 
-/** Lets companies use the same names. Earlier versions had them unique on the whole server. */
+/** Drops the unique keys of earlier versions that did not let two companies use the same name. */
 export async function allowRepeatedNames(): Promise<void> {
   await dropUniqueKey('roles', 'name');
   await dropUniqueKey('users', 'username');

@@ -1,7 +1,7 @@
 import { db } from '../lib/database.ts';
 import { FIRST_ROLES } from '../services/access/firstRoles.ts';
 
-/** Assigns a company to the log entries, files and roles of versions that did not store it. */
+/** Assigns a company to log entries, files and roles of versions that did not store it. */
 export async function assignCompanies(added: ReadonlySet<string>): Promise<void> {
   if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
   if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');

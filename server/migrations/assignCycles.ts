@@ -1,15 +1,15 @@
 import { db } from '../lib/database.ts';
 import { nameCycle } from '../services/cash/cycleReceipts.ts';
 
-/** The sales after one key, up to another. */
+/** Range of sale keys, after `from` and up to `to`. */
 export interface SaleRange extends Record<string, number> {
   from: number;
   to: number;
 }
 
 /**
- * Assigns payments to the cash cycles that have counted them. Earlier versions stored only how much of a sale
- * a cycle holds by each method, in movements that name no payment.
+ * Assigns payments to the cash cycles that have counted them. Earlier versions stored only the amount of a sale that a
+ * cycle holds for each payment method, in movements that refer to no payment.
  */
 export async function assignCycles(sales: SaleRange): Promise<void> {
   const sums = await db.select<BookedSum>(BOOKED_SUMS, sales);
@@ -23,7 +23,7 @@ export async function assignCycles(sales: SaleRange): Promise<void> {
   await db.run(NAME_PAYMENTS, sales);
 }
 
-/** What a cash cycle holds of a sale. */
+/** Amount of a sale that a cash cycle holds for one payment method. */
 interface BookedSum {
   sale_id: number;
   payment_method_id: number;
@@ -52,18 +52,24 @@ const UNASSIGNED_PAYMENTS = `
 
 const saleAndMethod = (record: BookedSum | Payment) => `${record.sale_id} ${record.payment_method_id}`;
 
-/** Assigns as many payments as add up to the sum. Both come newest first: a debt may be older than the first cycle. */
+/**
+ * Assigns as many payments as add up to the sum. Both are sorted newest first, because the oldest payments of a debt
+ * may precede the first cycle.
+ */
 function takePayments({ cycle_id, amount }: BookedSum, payments: readonly Payment[]) {
   let left = amount;
   for (const payment of payments) {
-    // The sum consists of rounded parts.
+    // The sum consists of rounded parts, so half a payment is the tolerance.
     if (payment.cycle_id || left <= payment.amount / 2) continue;
     payment.cycle_id = cycle_id;
     left -= payment.amount;
   }
 }
 
-/** A movement that names a payment of its cycle is booked again when a change of the sale replaces that payment. */
+/**
+ * Sets the payment of each movement. A movement with a payment of its cycle is booked again when a change of the sale
+ * replaces that payment.
+ */
 const NAME_PAYMENTS = `
   UPDATE pos_cash_fund_movements SET source_payment_id = (
     SELECT sale_payment_id FROM pos_sale_payments AS payments

@@ -1,8 +1,8 @@
 import { db } from '../lib/database.ts';
 
 /**
- * Assigns cash cycles the register session that was open when they began, or else came next. Earlier versions
- * did not store it, so only the clock tells.
+ * Assigns to each cash cycle the register session that was open at its start, or else the next one. Earlier versions
+ * did not store it, so only the times can tell.
  */
 export async function assignFirstSessions(): Promise<void> {
   const ofTerminal = 'pos_register_sessions AS sessions WHERE sessions.terminal_id = cycles.terminal_id';

@@ -1,8 +1,8 @@
 import { db } from '../lib/database.ts';
 
 /**
- * Assigns a location to the register sessions of versions that did not store it: where the session first sold, or else
- * where its terminal is, or was when it last sold.
+ * Assigns a location to register sessions of versions that did not store it: that of the session's first sale, or else
+ * that of its terminal, or else that of the terminal's last sale.
  */
 export async function assignSessionLocations(added: ReadonlySet<string>): Promise<void> {
   if (!added.has('pos_register_sessions.location_id')) return;

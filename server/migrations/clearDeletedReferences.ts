@@ -1,6 +1,6 @@
 import { db } from '../lib/database.ts';
 
-/** Clears references to deleted records that earlier versions left behind, and that prevent saving. */
+/** Clears references to deleted records that earlier versions left behind, because they prevent saving. */
 export async function clearDeletedReferences(added: ReadonlySet<string>): Promise<void> {
   if (added.has('products.deleted_at')) await clearDeletedCategories();
   if (added.has('users.deleted_at')) await clearDeletedLocations();
@@ -12,7 +12,7 @@ async function clearDeletedCategories() {
   );
 }
 
-/** The stock of a deleted location would count as missing. */
+/** Stock at a deleted location would be reported as missing. */
 async function clearDeletedLocations() {
   const isGone = 'location_id NOT IN (SELECT location_id FROM locations WHERE deleted_at IS NULL)';
   await db.run(`UPDATE user_roles SET location_id = NULL WHERE ${isGone}`);

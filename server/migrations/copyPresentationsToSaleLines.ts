@@ -8,7 +8,7 @@ export async function copyPresentationsToSaleLines(): Promise<void> {
   if (db.dialect !== 'sqlite') return;
   const present = (column: string) =>
     `(SELECT ${column} FROM product_presentations AS p WHERE p.presentation_id = pos_sale_items.presentation_id)`;
-  // The index holds these lines alone, so a start does not read a million others.
+  // Partial index of exactly these lines, so that a server start does not read a million others.
   await db.run(
     `CREATE INDEX IF NOT EXISTS ix_pos_sale_items_without_snapshot ON pos_sale_items (item_id) WHERE ${WITHOUT_COPY}`,
   );

@@ -1,13 +1,13 @@
 import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
 import { db } from '../lib/database.ts';
 
-/** How an entry of the activity log ends that names where a user works. It says null where that was not changed. */
+/** End of an activity log entry that contains the location of a user. It is null if the location was not changed. */
 const NAMED_LOCATION = '%"location_id":';
 
 /**
- * Decides for each grant whether it opens its terminal. Those of users who see it anyway do not: they
- * are what a revocation has left. For users who have moved since, the activity log tells where they worked when the grant
- * was stored.
+ * Sets `gives_access` of each grant. Grants of users who have access to the terminal anyway do not give access: they
+ * remain from a revocation. For users who have moved since, the activity log tells their location at the time of the
+ * grant.
  */
 export async function decideGrantAccess(added: ReadonlySet<string>): Promise<void> {
   if (!added.has('resource_access_grants.gives_access')) return;

@@ -1,7 +1,7 @@
 import { db } from '../lib/database.ts';
 import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 
-/** Lets sales have no payment method, as those on credit. Older SQLite files require one. */
+/** Makes the payment method of sales nullable, as sales on credit need it. Older SQLite files require a value. */
 export async function ensurePosSalePaymentMethodNullable(): Promise<void> {
   if (db.dialect !== 'sqlite') return;
   const [column] = await db.select<{ isRequired: number }>(

@@ -10,8 +10,8 @@ import { resetUnconfirmedInvoices } from './resetUnconfirmedInvoices.ts';
 import { restoreDeletedRecords } from './restoreDeletedRecords.ts';
 
 /**
- * A change of the records that earlier versions have stored. It runs at every start, changes nothing the second time, and
- * is told which columns ("table.column") this start has added.
+ * Changes records that earlier versions have stored. Runs at every start, so it must be idempotent. `added` contains
+ * the columns ("table.column") that this start has added.
  */
 type Migration = (added: ReadonlySet<string>) => Promise<void>;
 
@@ -28,12 +28,12 @@ const MIGRATIONS: readonly Migration[] = [
   decideGrantAccess,
 ];
 
-/** Runs the migrations that belong to the new columns, in the transaction that adds them. */
+/** Runs the migrations that depend on new columns, in the transaction that adds these. */
 export async function migrateRecords(added: ReadonlySet<string>): Promise<void> {
   for (const migrate of MIGRATIONS) await migrate(added);
 }
 
-// These run afterwards, in transactions of their own: `databaseBootstrap.ts` has their order.
+// These run afterwards, in transactions of their own and in the order that `databaseBootstrap.ts` defines.
 export { allowRepeatedNames } from './allowRepeatedNames.ts';
 export { hasPaymentsToMigrate, migratePayments } from './migratePayments.ts';
 export { separateRoles } from './separateRoles.ts';

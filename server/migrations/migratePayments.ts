@@ -7,12 +7,14 @@ import { businessDateTimeSql } from '../utils/businessTime.ts';
 import { assignCycles, type SaleRange } from './assignCycles.ts';
 
 const name = 'payments of sales';
-/** How many sales are looked at in one transaction. Another server that starts waits no longer than that. */
-const PORTION = 10_000;
+/**
+ * Number of sale keys per transaction. Another server that starts at the same time waits for one transaction at most.
+ */
+const BATCH_SIZE = 10_000;
 
 /**
- * Adds the payments that sales of earlier versions lack, and assigns payments to their register sessions and
- * cash cycles. It runs once, in portions. After an interruption the next start continues it.
+ * Adds missing payments to sales of earlier versions, and assigns payments to their register sessions and cash cycles.
+ * Runs once, in batches, and continues after an interruption at the next start.
  */
 export async function migratePayments(): Promise<void> {
   if (!(await Upgrade.findOne({ where: { name } }))) {
@@ -21,20 +23,20 @@ export async function migratePayments(): Promise<void> {
     );
     await Upgrade.createMany([{ name, last_open: newest?.sale_id ?? 0 }], { skipExisting: true });
   }
-  while (await migratePortion());
+  while (await migrateBatch());
 }
 
-/** Whether an earlier start was interrupted in this migration. */
+/** True if an earlier start was interrupted during this migration. */
 export const hasPaymentsToMigrate = async () =>
   Boolean(await Upgrade.findOne({ where: { name, last_open: atLeast(1) } }));
 
-/** Migrates the newest sales that are left, and tells whether there were any. */
-const migratePortion = () =>
+/** Migrates the newest remaining sales. Returns false if there were none. */
+const migrateBatch = () =>
   db.transaction(async () => {
-    // Of two servers that start at once, one waits here and then goes on where the other has ended.
+    // If two servers start at once, the lock makes one wait and then continue after the batch of the other.
     const upgrade = await Upgrade.findOne({ where: { name }, lock: true });
     if (!upgrade?.last_open) return false;
-    const sales = { from: Math.max(upgrade.last_open - PORTION, 0), to: upgrade.last_open };
+    const sales = { from: Math.max(upgrade.last_open - BATCH_SIZE, 0), to: upgrade.last_open };
     await db.run(addPaymentsSql(), sales);
     await assignSessions(sales);
     await assignCycles(sales);
@@ -50,7 +52,10 @@ const addPaymentsSql = () => {
       AND NOT EXISTS (SELECT 1 FROM pos_sale_payments AS paid WHERE paid.sale_id = sales.sale_id)`;
 };
 
-/** The session that was open at the terminal when the sale was made; of two that meet in that second, the earlier one. */
+/**
+ * Assigns payments to the session that was open at the terminal when the sale was made. If one session ended and
+ * another began in that second, the earlier one is used.
+ */
 async function assignSessions(sales: SaleRange) {
   const payments = await db.select<{ sale_payment_id: number; terminal_id: number; sale_date: string }>(
     `SELECT payments.sale_payment_id, sales.terminal_id, sales.sale_date

@@ -1,14 +1,14 @@
 import { db } from '../lib/database.ts';
 
-/** Early phones came with a company and a user of these names, which nobody can use. */
+/** Company and user that early versions of the mobile app created at installation, and that were never usable. */
 const SEED_COMPANY = 'Lumidora Local';
 const SEED_EMAIL = 'admin@lumidora.local';
 
 type Log = (message: string, error?: unknown) => void;
 
 /**
- * Removes the old seed records, unless the company has users of its own by now, or has sold. It runs on databases that
- * still lack newer columns, so it names only those that it tests.
+ * Removes the old seed records, unless the company has other users or sales. Runs on databases that still lack newer
+ * columns, so the queries name only columns that they need.
  */
 export async function removeLegacyMobileSeed(log: Log): Promise<void> {
   const company = await find(

@@ -3,18 +3,18 @@ import { stamp } from '../lib/model/values.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
 /**
- * Creates deleted records again that sales, quotations and movements still name. Earlier versions removed their rows, so
- * that only the key is left as a name.
+ * Restores deleted records that sales, quotations and movements still refer to. Earlier versions removed their rows, so
+ * the restored name consists of the key.
  */
 export async function restoreDeletedRecords(added: ReadonlySet<string>): Promise<void> {
   if (added.has('clients.deleted_at')) await restore('clients', 'client_id', 'Cliente #');
   if (added.has('locations.deleted_at')) await restore('locations', 'location_id', 'Ubicación #');
-  // Some versions that had `products.deleted_at` have also lost products.
+  // Some versions that already had `products.deleted_at` still removed rows of products.
   if (added.has('roles.stands_for')) await restore('products', 'product_id', 'Producto #');
 }
 
-/** The tables that name deleted records, with the table that tells their company. */
-const NAMING = {
+/** Tables that refer to deleted records, each joined with the table that has their company. */
+const REFERRING_TABLES = {
   products: [
     'pos_sale_items AS named INNER JOIN pos_sales AS owner ON owner.sale_id = named.sale_id',
     'quotation_items AS named INNER JOIN quotations AS owner ON owner.quotation_id = named.quotation_id',
@@ -24,9 +24,9 @@ const NAMING = {
   locations: ['stock_movements AS named INNER JOIN products AS owner ON owner.product_id = named.product_id'],
 };
 
-async function restore(table: keyof typeof NAMING, key: string, name: string) {
+async function restore(table: keyof typeof REFERRING_TABLES, key: string, name: string) {
   const values = { name, now: formatBusinessDateTime(), instant: stamp(db.dialect) };
-  for (const naming of NAMING[table]) {
+  for (const naming of REFERRING_TABLES[table]) {
     await db.run(
       `INSERT INTO ${table} (${key}, company_id, name, deleted_at, created_at, updated_at)
        SELECT ${key}, MIN(owner.company_id), CONCAT(:name, ${key}), :now, :instant, :instant

@@ -3,11 +3,12 @@ import { db } from '../lib/database.ts';
 import { Role } from '../model/access/role.ts';
 
 /**
- * Gives each company copies of the roles that it shared with others in earlier versions: those without a company, and those
- * of its users. Two roles that only the owner of the server assigns are copied only where a user has them.
+ * Gives each company its own copies of roles that companies shared in earlier versions: roles without a company, and
+ * those of its users. Two roles that only the owner of the server assigns are copied only for companies whose users
+ * have them.
  */
 export async function separateRoles() {
-  // Another server may be starting, too.
+  // Locks out another server that may be starting at the same time.
   await Role.findOne({ where: { company_id: null, name: 'admin' }, lock: true });
   const [newest] = await db.select<{ role_id: number }>('SELECT MAX(role_id) AS role_id FROM roles');
   await db.run(

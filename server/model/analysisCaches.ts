@@ -2,7 +2,7 @@ import { dateTime, integer, largeJson, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import type { Columns } from '../lib/model/types.ts';
 
-/** Keeps what an analysis has found, one row for each choice of its parameters, until it expires. */
+/** Defines a cache table for the results of an analysis, with one row for each combination of its parameters. */
 function defineCache<P extends Columns, R extends Columns>(
   name: string,
   { table, parameters, result }: { table: string; parameters: P; result: R },
@@ -20,7 +20,7 @@ function defineCache<P extends Columns, R extends Columns>(
   });
 }
 
-/** What an analysis looks at. Without a location, product or category it is all of them. */
+/** Scope of an analysis. Null for the location, product or category means all of them. */
 const scope = {
   company_id: integer().references('Company'),
   location_id: integer().nullable().references('Location'),

@@ -1,7 +1,7 @@
 import { dateTime, integer, json, oneOf, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 
-/** A checklist that somebody has filled in. */
+/** A filled-in checklist. */
 export const ChecklistSubmission = defineModel('ChecklistSubmission', {
   table: 'checklist_submissions',
   key: 'checklist_submission_id',
@@ -11,7 +11,7 @@ export const ChecklistSubmission = defineModel('ChecklistSubmission', {
     status: oneOf('draft', 'submitted').default('draft'),
     respondent_user_id: integer().nullable().references('User', 'keep').as('respondent'),
     respondent_name: text(180).nullable(),
-    /** By the id of the field. */
+    /** Answers by field id. */
     answers: json<Record<string, unknown>>().default({}),
     submitted_at: dateTime().nullable(),
   },

@@ -12,7 +12,7 @@ export interface ChecklistField {
   helpText: string | null;
 }
 
-/** A form that a company has made for its people to fill in. */
+/** Form of a company that its staff fill in. */
 export const ChecklistTemplate = defineModel('ChecklistTemplate', {
   table: 'checklist_templates',
   key: 'checklist_template_id',

@@ -2,8 +2,8 @@ import { integer, largeJson, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 
 /**
- * A request that was carried out, with its answer for as long as a device that lost it may ask what was stored. The row
- * stays: the same request is never carried out again.
+ * Idempotency record of a request that was carried out. The row stays, so that the same request is never carried out
+ * again. The answer is kept only as long as a device that lost it may ask for it.
  */
 export const CompletedRequest = defineModel('CompletedRequest', {
   table: 'completed_requests',
@@ -11,10 +11,10 @@ export const CompletedRequest = defineModel('CompletedRequest', {
   columns: {
     company_id: integer().references('Company'),
     request_id: text(100),
-    /** The account at a counter that it charged, by the key that the device gave it. */
+    /** The open tab that the request charged, by the key that the device gave it. */
     tab_id: text(100).nullable(),
     operation: text(100),
-    /** Tells whether the same request came again, or another one under its id. */
+    /** Distinguishes a repeated request from a different one with the same id. */
     body_digest: text(64),
     answer: largeJson().nullable(),
   },

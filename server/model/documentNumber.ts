@@ -1,7 +1,7 @@
 import { integer, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 
-/** The last number that was given in a series, such as the sales of one day. */
+/** Last number assigned in a series, such as the sales of one day. */
 export const DocumentNumber = defineModel('DocumentNumber', {
   table: 'document_numbers',
   key: 'document_number_id',

@@ -1,12 +1,12 @@
 import { integer, longText, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 
-/** What was told on the event bus, and what became of it. Rows are only ever added. */
+/** Event of the event bus, with its result. Append-only. */
 export const DomainEventLog = defineModel('DomainEventLog', {
   table: 'domain_event_logs',
   key: 'event_log_id',
   columns: {
-    /** The rows of one trace belong to the same happening. */
+    /** Groups the events that one action caused. */
     trace_id: text(100).nullable(),
     parent_trace_id: text(100).nullable(),
     company_id: integer().nullable(),
@@ -16,7 +16,7 @@ export const DomainEventLog = defineModel('DomainEventLog', {
     event_name: text(190).nullable().cut(),
     status: text(20).default('info'),
     source: text(190).nullable().cut(),
-    /** JSON texts. */
+    /** JSON texts, cut to the length of the column. */
     payload_json: longText().nullable().cut(),
     result_json: longText().nullable().cut(),
     error_message: longText().nullable().cut(),

@@ -4,7 +4,7 @@ import { VALIDATION } from '../utils/constants.ts';
 
 const trim = (text: string) => text.trim();
 
-/** An uploaded image: `file_url` is its name in the uploads directory. */
+/** Uploaded image. `file_url` is the file name in the uploads directory. */
 export const File = defineModel('File', {
   table: 'files',
   key: 'id',
@@ -20,7 +20,7 @@ export const File = defineModel('File', {
       .nullable()
       .beforeSave(trim),
     uploaded_by: keyCalled('Uploaded by').nullable().references('User', 'keep').as('uploader'),
-    /** The company that the uploader belonged to at the time. */
+    /** Company of the uploader at the time of the upload. */
     company_id: integer().nullable().references('Company'),
   },
   stamps: 'created',

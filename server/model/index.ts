@@ -1,4 +1,4 @@
-/** Every model under its name. Two of them have older ones. */
+/** Registry of all models by name. Two are exported under older names. */
 export { Company } from './access/company.ts';
 export { Permission } from './access/permission.ts';
 export { ResourceAccessGrant } from './access/resourceAccessGrant.ts';

@@ -4,13 +4,13 @@ import { VALIDATION } from '../utils/constants.ts';
 
 const lowerCase = (text: string) => text.toLowerCase();
 
-/** Something that a signed-in user did. Rows are only added. */
+/** Entry of the activity log: an action of a signed-in user. Append-only. */
 export const Log = defineModel('Log', {
   table: 'logs',
   key: 'log_id',
   columns: {
     user_id: keyCalled('User ID').nullable().references('User', 'keep'),
-    /** The company that the user belonged to at the time. */
+    /** Company of the user at the time of the action. */
     company_id: integer().nullable().references('Company'),
     action: sized(0, VALIDATION.LOG_ACTION_MAX_LENGTH, 'Action must be 255 characters or less')
       .nullable()
@@ -24,7 +24,7 @@ export const Log = defineModel('Log', {
   stamps: 'created',
   indexes: [
     ['user_id'],
-    // To narrow a company's activities, and to list the values by which that can be done.
+    // For the filters of a company's activities, and for the lists of their values.
     ['company_id', 'action', 'created_at'],
     ['company_id', 'entity_type', 'created_at'],
     ['entity_id'],

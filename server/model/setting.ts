@@ -2,7 +2,7 @@ import { integer, longText, sized } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { VALIDATION } from '../utils/constants.ts';
 
-/** One preference of a company. */
+/** A setting of a company. */
 export const Setting = defineModel('Setting', {
   table: 'settings',
   key: 'setting_id',

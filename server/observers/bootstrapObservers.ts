@@ -1,12 +1,12 @@
 import { executeForEvent } from './connectorHookService.ts';
 import { domainEventBus } from './domainEventBus.ts';
 
-let isDone = false;
+let isBootstrapped = false;
 
-/** Lets outside services know of sales. Only the first call in a process does something. */
+/** Subscribes the connector hooks to sale events, once per process. */
 export function bootstrapObservers() {
-  if (isDone) return;
-  isDone = true;
+  if (isBootstrapped) return;
+  isBootstrapped = true;
   for (const event of ['sale.commit.committed', 'sale.commit.completed']) {
     domainEventBus.on(event, (trace, payload) => executeForEvent(event, trace, payload));
   }

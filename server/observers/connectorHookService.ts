@@ -4,7 +4,7 @@ import type { EventPayload } from './domainEventBus.ts';
 import { type EventLogEntry, save } from './domainEventLogService.ts';
 import type { TraceContext } from './workflowTraceService.ts';
 
-/** Runs the hooks of an event one after another and tells how each went. None of them can fail the event. */
+/** Runs the hooks of an event one after another and returns their results. A failed hook does not fail the event. */
 export async function executeForEvent(eventName: string, trace: TraceContext, payload: EventPayload) {
   const hooks = connectorHooks.filter(
     hook => hook.is_active && hook.event_name === eventName && (hook.shouldRun?.(trace, payload) ?? true),

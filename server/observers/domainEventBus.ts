@@ -9,18 +9,18 @@ type Events = Record<string, [trace: TraceContext, payload: EventPayload]>;
 interface EmitOptions {
   source?: string;
   metadata?: Record<string, unknown>;
-  /** Whether the failure of a listener is also one of the emitter. */
+  /** Also throws the error of a listener to the emitter. */
   rethrow?: boolean;
 }
 
-/** Tells the observers of this process what happened in the shop. */
+/** Event bus for domain events within this process. */
 export class DomainEventBus extends EventEmitter<Events> {
-  /** Runs the listeners one after another. One that fails stops the run. */
+  /** Runs the listeners one after another. An error stops the run. */
   async emitAsync(eventName: string, trace: TraceContext, payload: EventPayload): Promise<void> {
     for (const listener of this.listeners(eventName)) await listener(trace, payload);
   }
 
-  /** The same, with the event and its outcome in the event log. */
+  /** Like `emitAsync`, and records the event and its outcome in the event log. */
   async emitTracked(
     eventName: string,
     trace: TraceContext,

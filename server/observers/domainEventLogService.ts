@@ -5,18 +5,21 @@ import { readKey } from '../utils/input.ts';
 import { MOST_ROWS } from '../utils/pagination.ts';
 import type { TraceContext } from './workflowTraceService.ts';
 
-/** What one line of the event log says, beside its trace. */
+/** Content of an event log entry, apart from its trace. */
 export interface EventLogEntry {
   event_name: string;
   status: 'emitted' | 'started' | 'success' | 'error';
-  /** That of the trace, unless it is given. */
+  /** Defaults to the source of the trace. */
   source?: string;
   payload?: unknown;
   result?: unknown;
   error_message?: string;
 }
 
-/** Writes a line of the event log; to a file where the database does not take it. A lost line fails nothing. */
+/**
+ * Writes an event log entry, to a file if the database fails. Errors are only logged, since the event itself has
+ * succeeded.
+ */
 export async function save(trace: TraceContext, entry: EventLogEntry): Promise<void> {
   const row = {
     trace_id: trace.traceId,
@@ -45,7 +48,7 @@ function toJson(value: unknown): string {
   }
 }
 
-const FOLDER = 'logs';
+const LOG_FOLDER = 'logs';
 
 async function appendToFile(row: { payload_json: string; result_json: string }, error: Error) {
   const line = {
@@ -55,11 +58,11 @@ async function appendToFile(row: { payload_json: string; result_json: string }, 
     created_at: new Date().toISOString(),
     fallback_reason: error.message,
   };
-  await mkdir(FOLDER, { recursive: true, mode: 0o700 });
-  await appendFile(`${FOLDER}/domain-events.log`, `${JSON.stringify(line)}\n`);
+  await mkdir(LOG_FOLDER, { recursive: true, mode: 0o700 });
+  await appendFile(`${LOG_FOLDER}/domain-events.log`, `${JSON.stringify(line)}\n`);
 }
 
-/** The newest lines of a company, the newest first. */
+/** The latest entries of a company, newest first. */
 export const listRecent = (company_id: number, limit: unknown) =>
   list({
     where: { company_id },
@@ -67,11 +70,11 @@ export const listRecent = (company_id: number, limit: unknown) =>
     limit: Math.min(readKey(limit) ?? 100, MOST_ROWS),
   });
 
-/** All lines of one trace, in their order. */
+/** All entries of a trace, oldest first. */
 export const listByTraceId = (company_id: number, trace_id: string) =>
   list({ where: { company_id, trace_id }, order: { event_log_id: 'asc' } });
 
-/** A log that cannot be read looks like an empty one. One that is too long is refused. */
+/** Returns an empty list if the log cannot be read, but reports a list that is too long. */
 async function list(query: Parameters<typeof DomainEventLog.findAll>[0]) {
   try {
     return await DomainEventLog.findAll({ ...query, without: ['updated_at'] });

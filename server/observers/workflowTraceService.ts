@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-/** What belongs together: the events of one happening carry the same `traceId`. */
+/** Trace context: events of the same operation share a `traceId`. */
 export interface TraceContext {
   traceId: string;
   parentTraceId: string | null;
@@ -29,7 +29,7 @@ export function createTrace(given: Partial<TraceContext> = {}): TraceContext {
   };
 }
 
-/** The trace as the listeners of one of its events get it. */
+/** The trace as passed to the listeners of an event. */
 export function withEvent(
   trace: TraceContext,
   eventName: string,

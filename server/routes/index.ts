@@ -44,7 +44,7 @@ import { posTerminalRoutes } from './sales/posTerminalRoutes.ts';
 import { quotationRoutes } from './sales/quotationRoutes.ts';
 import { settingsRoutes } from './settingsRoutes.ts';
 
-/** Who answers under which address. What a module leaves unanswered goes on to the next one that fits. */
+/** All API routes. A request that a router does not handle continues to the next matching one. */
 export const routes = Router()
   .use('/api/auth', authRoutes)
   .use('/api/roles', roleRoutes)

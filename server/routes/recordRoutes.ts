@@ -6,7 +6,9 @@ import { can } from '../middleware/can.ts';
 
 type Resource = 'categories' | 'clients' | 'suppliers' | 'locations' | 'paymentMethods';
 
-/** Who may do what with the records of a kind. The first route gives those that can be chosen. */
+/**
+ * CRUD routes for one kind of records, with their permissions. `dropdown` is the path of the list for select fields.
+ */
 export const recordRoutes = (
   resource: Resource,
   controller: ReturnType<typeof recordController> & { getForDropdown: RequestHandler },

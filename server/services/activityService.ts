@@ -7,7 +7,7 @@ import { leadingInteger, type Page } from '../utils/pagination.ts';
 
 export type ActivityAction = 'create' | 'update' | 'delete' | 'view';
 
-/** What an activity can be about. The client has a word for each, in every language. */
+/** Subjects of activities. The client has a translation for each. */
 export type ActivitySubject =
   | 'user'
   | 'company'
@@ -41,19 +41,19 @@ export type ActivitySubject =
   | 'report_selling'
   | 'report_purchase';
 
-/** Something that a signed-in user did. */
+/** Entry of the activity log: an action of a signed-in user. */
 interface ActivityEntry {
   userId?: number | null | undefined;
-  /** That of the user, where it is known. */
+  /** Defaults to the company of the user. */
   companyId?: number | undefined;
   action?: string | undefined;
   entityType?: string | undefined;
   entityId?: unknown;
-  /** A sentence, or the fields that matter. Never a credential. */
+  /** A sentence, or the relevant fields. Never a credential. */
   description?: unknown;
 }
 
-/** Stores one row of the activity log, in the company of the user who acted. */
+/** Stores an entry of the activity log, in the company of the user who acted. */
 export async function writeLog(entry: ActivityEntry) {
   const { userId, companyId, action, entityType, entityId, description } = entry;
   const user = companyId
@@ -65,18 +65,18 @@ export async function writeLog(entry: ActivityEntry) {
     action: action?.trim(),
     entity_type: entityType?.trim(),
     entity_id: entityId as number | undefined,
-    description: textOf(description),
+    description: descriptionTextOf(description),
   });
 }
 
-function textOf(description: unknown): string | null {
+function descriptionTextOf(description: unknown): string | null {
   if (description === undefined || description === null) return null;
   return typeof description === 'string' ? description : JSON.stringify(description);
 }
 
 type Details = Pick<ActivityEntry, 'userId' | 'companyId' | 'description'>;
 
-/** A row that cannot be stored changes nothing for what it tells of. That is stored first. */
+/** Writes the entry after the commit. Errors are only logged, because the activity itself has succeeded. */
 const track = (entry: ActivityEntry) =>
   db.afterCommit(() => writeLog(entry).catch(error => console.error('Activity log error:', error)));
 
@@ -85,7 +85,7 @@ const trackAs =
   (entityType: ActivitySubject, entityId: unknown, details: Details = {}) =>
     track({ ...details, action, entityType, entityId });
 
-/** Call these when the work has succeeded, and before the answer. */
+/** Records activities of the signed-in user. Call it after the work has succeeded, before the response. */
 export const ActivityTrack = {
   created: trackAs('create'),
   updated: trackAs('update'),
@@ -97,14 +97,14 @@ const WITH_USER = { user: { columns: ['user_id', 'username', 'email', 'full_name
 
 interface ActivityFilters extends Page {
   search: string | undefined;
-  /** Actions and entity types whose words, as the client shows them, fit the search. */
+  /** Actions and entity types whose translations in the client match the search. */
   codes?: string[] | undefined;
   action: string | undefined;
   entityType: string | undefined;
   userId: string | undefined;
 }
 
-/** A page of a company's activities, the newest first. */
+/** A page of a company's activities, newest first. */
 export function findActivities(
   companyId: number,
   { page, limit, search, codes = [], ...filters }: ActivityFilters,
@@ -138,7 +138,7 @@ export function findActivity(companyId: number, id: unknown) {
   return Log.findOne({ where: { company_id: companyId, log_id: readKey(id) ?? 0 }, include: WITH_USER });
 }
 
-/** The values that a column has in the activities of a company, for the filters of the list. */
+/** Distinct values of a column in a company's activities, for the filters of the list. */
 export async function findUsedValues(companyId: number, column: 'action' | 'entity_type'): Promise<string[]> {
   const rows = await db.select<{ value: string }>(
     `SELECT DISTINCT ${column} AS value FROM logs

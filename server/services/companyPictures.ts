@@ -6,14 +6,14 @@ import { deleteProductImageFile } from './catalog/productImages.ts';
 import { removeUpload } from './fileService.ts';
 import { deletePhoto, findPhotos } from './integrations/checklistPhotos.ts';
 
-/** The pictures that a company has stored, of each kind. */
+/** All stored pictures of a company, by kind. */
 export async function findPictures(company_id: number) {
   const files = await File.findAll({ where: { company_id }, columns: ['file_url'] });
   const products = await Product.findAll({ where: { company_id, image: not(null) }, columns: ['image'] });
   return { files, products, photos: await findPhotos(company_id) };
 }
 
-/** Call this when the company has gone: anybody who knows the address of a picture can read it. */
+/** Deletes the picture files of a deleted company, because they are public to anyone who knows the URL. */
 export async function removePictures({ files, products, photos }: Awaited<ReturnType<typeof findPictures>>) {
   for (const { file_url } of files) await removeUpload(file_url);
   for (const { image } of products) await deleteProductImageFile(image);

@@ -14,20 +14,20 @@ import { bootstrapPermissions } from './access/permissionService.ts';
 import { forgetOldResults } from './reports/analyses/analysisCache.ts';
 
 /**
- * Brings the database to what this version needs, before anything else uses it: missing tables, columns and
- * indexes, the values of columns that older rows lack, the first roles and their permissions. Run again, it
- * changes nothing, but for default permissions that a role has lost since.
+ * Updates the database to the schema and data that this version needs, before anything else uses it: missing tables,
+ * columns and indexes, new columns of existing rows, default roles and permissions. It can run repeatedly, but restores
+ * default permissions that were removed from a role.
  */
 export async function bootstrapDatabase(): Promise<void> {
   await db.transaction(async () => {
     const added = await syncSchema(allTables());
-    // The engine makes little of a new index before it has looked at it. Where nothing is new, this does nothing.
+    // Updates statistics, without which SQLite hardly uses new indexes. Does nothing if there are none.
     if (db.dialect === 'sqlite') await db.run('PRAGMA optimize = 0x10002');
     await migrateRecords(added);
     await markFilled(allTables(), added);
     await allowRepeatedNames();
   });
-  // Apart from the tables: MySQL ends a transaction wherever one of them changes.
+  // In a separate transaction, because MySQL commits implicitly when a table changes.
   await db.transaction(async () => {
     await ensureFirstRoles();
     await separateRoles();
@@ -37,14 +37,14 @@ export async function bootstrapDatabase(): Promise<void> {
   await migratePayments();
 }
 
-/** Creates the tables that are missing, and nothing else. */
+/** Creates missing tables only. */
 export function ensureTables(): Promise<void> {
   return db.transaction(() => createMissingTables(allTables()));
 }
 
 /**
- * A MySQL schema is made by `npm run db:mysql`; from then on the server keeps it up to date itself. Whoever looks at the
- * terminal learns why the shop does not open yet.
+ * Updates the database when the server starts, with messages for the administrator, because it can take minutes. A
+ * MySQL schema must first be created with `npm run db:mysql`.
  */
 export async function bootstrapAtStart(): Promise<void> {
   const present = await readSchema();

@@ -15,13 +15,16 @@ import { PosSaleItem } from '../model/sales/posSaleItem.ts';
 import { PosTerminal } from '../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
-const ALL = Object.values<AnyModel>(modelRegistry);
+const ALL_MODELS = Object.values<AnyModel>(modelRegistry);
 
-/** The condition that leaves out what was deleted, and stays for the records that name it. */
+/** Condition that excludes records marked as deleted. */
 export const notDeleted = ({ definition }: AnyModel) =>
   definition.columns.deleted_at ? { deleted_at: null } : {};
 
-/** Deletes a record. One that others name stays for them, and gives up what a new one may need. */
+/**
+ * Deletes a record. If other records refer to it, it is only marked as deleted, and `freed` resets unique values so
+ * that new records can use them.
+ */
 export async function deleteUnlessNamed(
   model: AnyModel,
   key: number,
@@ -29,13 +32,13 @@ export async function deleteUnlessNamed(
   freed: object = {},
 ): Promise<void> {
   const own = { [model.key]: key };
-  if (await isNamed(model, key, company_id))
+  if (await isReferenced(model, key, company_id))
     await model.update({ ...freed, deleted_at: formatBusinessDateTime() }, own);
   else await model.destroy(own);
 }
 
-/** What belongs to a company only as a part of something else, whose key it holds, and does not go with it by itself. */
-const PARTS: readonly [part: AnyModel, whole: AnyModel][] = [
+/** Tables without an own `company_id` or cascade, and the table through which their rows belong to a company. */
+const DEPENDENT_MODELS: readonly [part: AnyModel, whole: AnyModel][] = [
   [PosSaleItem, PosSale],
   [SalePayment, PosSale],
   [RegisterSessionMethod, RegisterSession],
@@ -44,24 +47,24 @@ const PARTS: readonly [part: AnyModel, whole: AnyModel][] = [
   [PosTerminal, Location],
 ];
 
-/** With more keys at once, an engine may rather read the whole table. */
-const MOST_KEYS = 100;
+/** With more keys, databases may scan the whole table instead of using the index. */
+const MAX_KEYS = 100;
 
-/** Deletes all that a company has stored. */
+/** Deletes all records of a company. */
 export async function deleteRowsOf(company_id: number): Promise<void> {
-  for (const [part, { key, table }] of PARTS) {
+  for (const [part, { key, table }] of DEPENDENT_MODELS) {
     const rows = await db.lists(`SELECT ${key} FROM ${table} WHERE company_id = ?`, [company_id]);
-    for (let from = 0; from < rows.length; from += MOST_KEYS) {
-      await part.destroy({ [key]: rows.slice(from, from + MOST_KEYS).flat() });
+    for (let from = 0; from < rows.length; from += MAX_KEYS) {
+      await part.destroy({ [key]: rows.slice(from, from + MAX_KEYS).flat() });
     }
   }
-  const own = ALL.filter(({ definition }) => definition.columns.company_id);
-  // The products that go leave notes for tills.
+  const own = ALL_MODELS.filter(({ definition }) => definition.columns.company_id);
+  // Last, because deleting products adds catalog changes.
   for (const model of [...own, CatalogChange]) await model.destroy({ company_id });
 }
 
-async function isNamed({ name }: AnyModel, key: number, company_id: number): Promise<boolean> {
-  for (const model of ALL) {
+async function isReferenced({ name }: AnyModel, key: number, company_id: number): Promise<boolean> {
+  for (const model of ALL_MODELS) {
     const { columns, indexes } = model.definition;
     for (const [column, { details }] of Object.entries(columns)) {
       const { reference } = details;

@@ -14,13 +14,13 @@ interface NewFile {
   company_id: number;
 }
 
-/** Records an uploaded image. */
+/** Creates the record of an uploaded image. */
 export async function createFile(file: NewFile) {
   await File.create(file).catch(refuse);
   return requireFile(file.company_id, file.file_url);
 }
 
-/** The company's file of exactly this name, with who uploaded it. */
+/** The company's file with exactly this name, and the user who uploaded it. */
 export async function requireFile(companyId: number, name: string) {
   return requireFound(await findFile(companyId, name), 'File not found');
 }
@@ -31,7 +31,7 @@ const findFile = (companyId: number, name: string) =>
     include: { uploader: { columns: ['user_id', 'username', 'full_name', 'email'] } },
   });
 
-/** The image goes last, and the record stays where that fails: it alone leads to the image. */
+/** Deletes the image last, so that the record, the only reference to it, stays if this fails. */
 export async function deleteFile(companyId: number, name: string) {
   const file = await requireFile(companyId, name);
   await file.destroy();
@@ -39,17 +39,17 @@ export async function deleteFile(companyId: number, name: string) {
   return file;
 }
 
-/** Call this when the company shows the image at the address no longer. Many images are not ours. */
+/** Deletes an image that the company no longer uses. Other addresses than those of its own uploads are ignored. */
 export async function discardImage(companyId: number, address: string | null) {
   const [, name] = /^\/uploads\/([^/]+)$/.exec(address ?? '') ?? [];
   if (name && (await findFile(companyId, name))) await db.transaction(() => deleteFile(companyId, name));
 }
 
-/** Removes an image that nothing shows any more. One that stays is told in the log. */
+/** Deletes an unused image file. Errors are only logged. */
 export const removeUpload = (...path: string[]) =>
   rm(join(getUploadsDir(), ...path), { force: true }).catch(console.error);
 
-/** Removes the images that came with a request, because nothing that it has stored shows them. */
+/** Deletes the images uploaded with a request, when no record refers to them. */
 export async function removeImages({ file, files }: Request): Promise<void> {
   const images = [file, ...(Array.isArray(files) ? files : [])];
   for (const image of images) if (image?.path) await rm(image.path, { force: true }).catch(console.error);

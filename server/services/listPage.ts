@@ -7,7 +7,7 @@ import { PAGINATION } from '../utils/constants.ts';
 import { pageInfo, readPage } from '../utils/pagination.ts';
 import { notDeleted } from './deletedRecords.ts';
 
-/** The query of a list. Every member beside these five is a filter. */
+/** Query of a list. All other members are filters by column. */
 export interface ListQuery {
   page?: unknown;
   limit?: unknown;
@@ -17,15 +17,15 @@ export interface ListQuery {
   [filter: string]: unknown;
 }
 
-interface Choice<Row, Included> {
-  /** The columns in which the search text is looked for. */
+interface ListOptions<Row, Included> {
+  /** Columns that are searched. */
   searched?: readonly (keyof Row & string)[];
   where?: Where<Row>;
-  /** The related records that come with each row. */
+  /** Related records to include in each row. */
   include?: Included;
 }
 
-/** A page of the rows of a model that match the query and, where there is one, the condition. */
+/** A page of a model's rows that match the query and the additional condition. */
 export async function findListPage<
   Row extends object,
   New extends object,
@@ -34,13 +34,13 @@ export async function findListPage<
 >(
   model: Model<Row, New, Links>,
   { page, limit, search, sortBy, sortOrder, ...filters }: ListQuery,
-  { searched = [], where = {}, include = {} as Included }: Choice<Row, Included> = {},
+  { searched = [], where = {}, include = {} as Included }: ListOptions<Row, Included> = {},
 ) {
   const asked = readPage({ page, limit });
   const wanted = { ...asked, limit: Math.min(asked.limit, PAGINATION.MAX_LIMIT) };
   const { rows, count } = await model.findPage({
     where: {
-      and: [conditionOf(model, filters), matching(search, searched), notDeleted(model), where],
+      and: [filterCondition(model, filters), searchCondition(search, searched), notDeleted(model), where],
     } as Where<object>,
     include,
     order: orderBy(model, sortBy, sortOrder),
@@ -50,27 +50,27 @@ export async function findListPage<
   return { data: rows, pagination: pageInfo(wanted, count) };
 }
 
-/** Filters name columns only; a condition could do more, such as look into related records. */
-function conditionOf(model: AnyModel, filters: object) {
+/** Accepts only columns as filters, because other conditions could read related records. */
+function filterCondition(model: AnyModel, filters: object) {
   const wanted = Object.entries(filters).filter(([, value]) => (value ?? '') !== '');
-  const stranger = wanted.find(([name]) => !isColumn(model, name));
-  if (stranger) throw new HttpError(400, `${model.name} has no column "${stranger[0]}"`);
+  const unknownFilter = wanted.find(([name]) => !isColumn(model, name));
+  if (unknownFilter) throw new HttpError(400, `${model.name} has no column "${unknownFilter[0]}"`);
   return Object.fromEntries(wanted);
 }
 
-function matching(search: unknown, columns: readonly string[]) {
+function searchCondition(search: unknown, columns: readonly string[]) {
   const pattern = containing(search);
   return search ? { or: columns.map(column => ({ [column]: pattern })) } : {};
 }
 
-/** Rows that are equal in the column follow their keys, so that no page repeats or skips one. */
+/** Sorts by key last, so that rows with equal values do not repeat or disappear between pages. */
 function orderBy(model: AnyModel, column: unknown, order: unknown) {
   const direction = String(order).toLowerCase() === 'asc' ? 'asc' : 'desc';
   const first = typeof column === 'string' && isSortable(model, column) ? column : model.key;
   return { [first]: direction, [model.key]: direction } as const;
 }
 
-/** To sort by long texts takes seconds, and no statement can be stopped halfway. */
+/** Excludes long texts, because sorting by them takes seconds and a running statement cannot be cancelled. */
 const isSortable = (model: AnyModel, column: string) =>
   isColumn(model, column) &&
   !['longText', 'json'].includes(model.definition.columns[column]?.type.kind ?? '');

@@ -2,63 +2,66 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { db } from '../lib/database.ts';
 import { stamp } from '../lib/model/values.ts';
 
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
-const DAYS_KEPT = 30;
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+const RETENTION_DAYS = 30;
 
-/** How much is looked at in one go: rows, and bytes of answers. Between two goes others get their turn at the database. */
-const MOST_ROWS = 1000;
-const MOST_BYTES = 1_000_000;
+/** Batch limits, in rows and bytes of stored responses. Other requests can use the database between batches. */
+const MAX_BATCH_ROWS = 1000;
+const MAX_BATCH_BYTES = 1_000_000;
 
-/** Answers that nobody asks for any more, and the digests of earlier versions, from which passwords could be guessed. */
-const CAN_GO = '(LENGTH(body_digest) = 64 OR (answer IS NOT NULL AND created_at < :old))';
+/**
+ * Rows to clear: those with expired responses, and those with digests of earlier versions, from which passwords could
+ * be guessed.
+ */
+const isExpiredSql = '(LENGTH(body_digest) = 64 OR (answer IS NOT NULL AND created_at < :old))';
 
-/** From the start of the server on, once a day. A database that was away is asked again sooner. */
+/** Runs the cleanup at the start of the server and then daily, or after an hour if it fails. */
 export async function keepForgetting(): Promise<never> {
   for (;;) {
-    const rest = await forgetOldRequests().then(
-      () => DAY,
+    const delay = await forgetOldRequests().then(
+      () => DAY_MS,
       error => {
         console.error('Old requests could not be forgotten:', error);
-        return HOUR;
+        return HOUR_MS;
       },
     );
-    await pause(rest, undefined, { ref: false });
+    await pause(delay, undefined, { ref: false });
   }
 }
 
 /**
- * The ids stay for good, because a till may ask after a year in a drawer, and its clock tells nobody how old a request
- * is. The answers take the room, and by then the books tell what was stored.
+ * Clears expired responses to save space. The ids are kept for good, because a client may repeat a request even after a
+ * year, and its clock cannot be trusted for the age of the request.
  */
 export async function forgetOldRequests(): Promise<void> {
-  const old = stamp(db.dialect, new Date(Date.now() - DAYS_KEPT * DAY));
+  const old = stamp(db.dialect, new Date(Date.now() - RETENTION_DAYS * DAY_MS));
   const [row] = await db.lists('SELECT MAX(completed_request_id) FROM completed_requests');
-  for (let after = 0; after < Number(row?.[0]); ) after = await forgetSome(after, old);
+  for (let after = 0; after < Number(row?.[0]); ) after = await clearBatch(after, old);
 }
 
-/** Gives the last request that it is done with. */
-async function forgetSome(after: number, old: string): Promise<number> {
-  const end = after + MOST_ROWS;
-  const rows = await db.aside(() => db.lists(FIND, { after, end, old }));
+/** Clears a batch and returns the last key that it covers. */
+async function clearBatch(after: number, old: string): Promise<number> {
+  const end = after + MAX_BATCH_ROWS;
+  const rows = await db.aside(() => db.lists(findExpiredSql, { after, end, old }));
   if (rows.length === 0) return end;
   let last = after;
   let bytes = 0;
   for (const [key, size] of rows) {
     bytes += Number(size);
-    if (bytes > MOST_BYTES && last > after) break;
+    if (bytes > MAX_BATCH_BYTES && last > after) break;
     last = Number(key);
   }
-  // What a power cut takes back of it is forgotten by the next run.
-  await db.transaction(() => db.run(FORGET, { after, end: last, old }), { isRepairable: true });
+  // If a power failure reverts it, the next run repeats it.
+  await db.transaction(() => db.run(clearExpiredSql, { after, end: last, old }), { isRepairable: true });
   return last;
 }
 
-const FOUND = `WHERE completed_request_id > :after AND completed_request_id <= :end AND ${CAN_GO}`;
+const expiredRowsSql = `WHERE completed_request_id > :after AND completed_request_id <= :end AND ${isExpiredSql}`;
 
-const FIND = `SELECT completed_request_id, COALESCE(OCTET_LENGTH(answer), 0) FROM completed_requests
-  ${FOUND} ORDER BY completed_request_id`;
+const findExpiredSql = `SELECT completed_request_id, COALESCE(OCTET_LENGTH(answer), 0) FROM completed_requests
+  ${expiredRowsSql} ORDER BY completed_request_id`;
 
-const FORGET = `UPDATE completed_requests SET
+const clearExpiredSql = `UPDATE completed_requests SET
     body_digest = CASE WHEN LENGTH(body_digest) = 64 THEN '' ELSE body_digest END,
-    answer = CASE WHEN created_at < :old THEN NULL ELSE answer END ${FOUND}`;
+    answer = CASE WHEN created_at < :old THEN NULL ELSE answer END ${expiredRowsSql}`;

@@ -9,10 +9,10 @@ import { getSetting } from './settingsService.ts';
 
 export type ModelTrouble = 'keyMissing' | 'keyRefused' | 'switchedOff' | 'unreachable' | 'unreadable';
 
-/** Why the language model gave nothing that can be used. */
+/** The language model gave no usable response. */
 export class ModelError extends Error {
   readonly trouble: ModelTrouble;
-  /** That of the service's answer, where there was one. */
+  /** HTTP status of the response, if there was one. */
   readonly status: number | undefined;
 
   constructor(trouble: ModelTrouble, message: string, status?: number) {
@@ -23,28 +23,32 @@ export class ModelError extends Error {
 }
 
 export interface Question {
-  /** What the model is told of its part. */
+  /** System prompt. */
   system: string;
-  /** A text, or parts of which some are pictures. */
+  /** A text, or a list of parts with texts and images. */
   question: unknown;
   temperature: number;
-  /** Whatever else the service understands. */
+  /** Further parameters of the API. */
   [parameter: string]: unknown;
 }
 
-/** Whoever asks again and again costs somebody money, and the service lets nobody ask without end. */
-const questions = new FairSemaphore(4, 10);
+/** Limits concurrent requests per company and in total, because each costs money and the service has rate limits. */
+const requestQueue = new FairSemaphore(4, 10);
 
 /**
- * Asks the language model with the key of a company, and gives the record with which it answers. The time that it may
- * take begins before the company's turn.
+ * Sends a question to the language model with the API key of the company, and returns its JSON response. The timeout
+ * includes waiting in the queue.
  */
 export function chatCompletion(companyId: number, question: Question, timeout: number) {
   const end = performance.now() + timeout;
-  return questions.run(() => ask(companyId, question, end - performance.now()), timeout);
+  return requestQueue.run(() => requestCompletion(companyId, question, end - performance.now()), timeout);
 }
 
-async function ask(companyId: number, { system, question, ...parameters }: Question, timeout: number) {
+async function requestCompletion(
+  companyId: number,
+  { system, question, ...parameters }: Question,
+  timeout: number,
+) {
   const { url, name } = settings.languageModel;
   const key = await requireApiKey(companyId);
   const { ok, status, body } = await askOutside(`${url}/chat/completions`, {
@@ -64,7 +68,7 @@ async function ask(companyId: number, { system, question, ...parameters }: Quest
     throw new ModelError('unreachable', error.message);
   });
   if (ok) return readCompletion(body);
-  // Its words may repeat a part of the key.
+  // The message of the response is left out, because it may contain part of the key.
   const trouble = status === 401 || status === 403 ? 'keyRefused' : 'unreachable';
   throw new ModelError(trouble, `The language model answered with status ${status}`, status);
 }
@@ -72,23 +76,23 @@ async function ask(companyId: number, { system, question, ...parameters }: Quest
 export const NO_KEY =
   "OpenAI API key not found. Configure the 'open_ai_api_key' setting or OPENAI_API_KEY in the backend environment.";
 
-/** How often others may ask with the key of whoever runs the server: each company, and all of them together. */
-const ofCompany = new Allowance(20);
-const ofAll = new Allowance(200);
+/** Rate limits for other companies that use the API key of the server's owner: for each, and for all together. */
+const companyLimiter = new Allowance(20);
+const totalLimiter = new Allowance(200);
 
 async function mayUseServerKey(companyId: number) {
   if (companyId === (await findOwnerCompany())) return true;
-  return Boolean(ofCompany.use(String(companyId)) && ofAll.use('others'));
+  return Boolean(companyLimiter.use(String(companyId)) && totalLimiter.use('others'));
 }
 
-/** Read for each question, so that a new key counts at once. */
+/** Reads the key for each request, so that a new one applies immediately. */
 async function requireApiKey(companyId: number): Promise<string> {
   const { key, isOff } = settings.languageModel;
   const own = await getSetting(companyId, SETTINGS_KEYS.OPEN_AI.KEY_NAME);
   const chosen = (own?.setting_value || key).trim();
   if (!chosen) throw new ModelError('keyMissing', NO_KEY);
   if (isOff) throw new ModelError('switchedOff', 'The language model is switched off');
-  // The error about a header that cannot be sent would show it.
+  // Checked here, because the error for an invalid header would contain the key.
   if (!/^[!-~]+$/.test(chosen))
     throw new ModelError('keyRefused', 'The language model cannot have such a key');
   if (!own?.setting_value && !(await mayUseServerKey(companyId))) {
@@ -97,7 +101,7 @@ async function requireApiKey(companyId: number): Promise<string> {
   return chosen;
 }
 
-/** The record in what the model says, which may stand between other words. */
+/** Extracts the JSON object from the text of the model, which may contain other words around it. */
 function readCompletion(reply: unknown): JsonRecord {
   try {
     // biome-ignore lint/suspicious/noExplicitAny: whatever is missing on the way is a failure like any other

@@ -6,9 +6,8 @@ import { readKey } from '../utils/input.ts';
 import { notDeleted } from './deletedRecords.ts';
 
 /**
- * The record with the key, if it is the company's: a stranger's record is missing like one that was deleted.
- * Terminals and stock belong to the company of their location. Inside a transaction nobody deletes it before that ends,
- * so a key that was found can be stored.
+ * Finds a record by key if it belongs to the company and is not deleted. Terminals and stock belong to the company of
+ * their location. In a transaction, the lock prevents its deletion, so the key can be stored.
  */
 export async function findOwn<M extends AnyModel>(
   model: M,
@@ -21,13 +20,13 @@ export async function findOwn<M extends AnyModel>(
   return model.findOne({ where, include, lock });
 }
 
-/** The record that somebody asked for, unless there is none. */
+/** Throws 404 if the requested record does not exist. */
 export function requireFound<Found>(record: Found | undefined, refusal: string): Found {
   if (!record) throw new HttpError(404, refusal);
   return record;
 }
 
-/** The same for what a request names: there, one that is missing is bad input. */
+/** Finds a record that a request refers to. Throws 400 if it is missing, because the input is invalid. */
 export async function requireOwn<M extends AnyModel>(
   model: M,
   key: unknown,
@@ -39,7 +38,10 @@ export async function requireOwn<M extends AnyModel>(
   return record;
 }
 
-/** The same for a client, who is named when she was deleted: whoever lends or offers knows her by that. */
+/**
+ * Like `requireCompanyRecord` for clients. The message contains the name of a deleted client, by which the cashier
+ * recognizes the client.
+ */
 export async function requireClient(key: unknown, company_id: number): Promise<void> {
   if (await findOwn(Client, key, company_id)) return;
   const where = { client_id: readKey(key) ?? 0, company_id };

@@ -1,19 +1,19 @@
 import { HttpError, ModelValidationError, UniqueViolationError } from '../lib/errors.ts';
 
-/** Tells the caller which values cannot be stored, and why. */
+/** Error handler for `catch`: turns invalid and duplicate values into a response with status 400 that names them. */
 export function refuse(error: unknown): never {
   if (error instanceof ModelValidationError) throw new HttpError(400, `Validation failed: ${error.message}`);
-  if (error instanceof UniqueViolationError) throw new HttpError(400, clashText(error));
+  if (error instanceof UniqueViolationError) throw new HttpError(400, duplicateText(error));
   throw error;
 }
 
-/** The same for work that stores many values. */
+/** Wraps a function with `rethrowAsHttpError`. */
 export const refusing =
   <Given extends unknown[], Result>(work: (...given: Given) => Promise<Result>) =>
   (...given: Given): Promise<Result> =>
     work(...given).catch(refuse);
 
-function clashText({ fields }: UniqueViolationError): string {
+function duplicateText({ fields }: UniqueViolationError): string {
   const columns = fields.map(({ field }) => field).join(', ');
   const values = fields.map(({ field, value }) => `${field}: '${value}'`).join(', ');
   return `A record with this ${columns} already exists (${values})`;

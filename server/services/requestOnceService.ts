@@ -8,7 +8,7 @@ import { readText } from '../utils/input.ts';
 import { shortened } from '../utils/shortened.ts';
 import { removeImages } from './fileService.ts';
 
-/** What counts here of an answer. */
+/** The part of a response that is stored. */
 interface Answer {
   status?: number;
   message?: string;
@@ -17,54 +17,58 @@ interface Answer {
 }
 
 /**
- * Opens the transaction in which a request stores what it changes. Under a `request_id` that happens once, however often
- * it comes: a device that lost the answer asks again and gets the first one. A request that is refused leaves no trace.
- * An account at a counter is charged once, also by a device that has forgotten it.
+ * Idempotency: runs the changes of a request in a transaction, and only once per `request_id`. If the client lost the
+ * response and repeats the request, it receives the stored one. A refused request is not stored and can be repeated. A
+ * `tab_id` can be used only once, too, so that an open account is not charged again by a client that lost the
+ * `request_id`.
  */
 export async function requestOnce<Told extends Answer>(
   request: Request,
   store: () => Promise<Told>,
 ): Promise<Told> {
   const claimed = readClaim(request);
-  const storeStanding = () => requireStanding(request).then(store);
-  if (!claimed) return db.transaction(storeStanding);
+  const storeForExistingUser = () => requireExistingUser(request).then(store);
+  if (!claimed) return db.transaction(storeForExistingUser);
   try {
     return await db.transaction(async () => {
-      // Claims the id first: the same request again waits here until this one has ended.
-      const claim = await CompletedRequest.create(claimed).catch(isTaken);
-      const answer = await storeStanding();
+      // Inserting the id first makes a concurrent repetition wait here until this transaction ends.
+      const claim = await CompletedRequest.create(claimed).catch(rethrowAsTaken);
+      const answer = await storeForExistingUser();
       if (answer.refusal) await claim.destroy();
-      else await claim.save({ answer: whatIsHeardLater(answer) });
+      else await claim.save({ answer: storedAnswerOf(answer) });
       return answer;
     });
   } catch (error) {
-    if (!(error instanceof Taken)) throw error;
+    if (!(error instanceof TakenRequestIdError)) throw error;
   }
-  const first = await findFirst(claimed);
+  const first = await findCompletedRequest(claimed);
   await removeImages(request);
   return (first.answer ?? { message: 'The request was carried out before' }) as Told;
 }
 
 /**
- * Whoever asks is still there, and stays until the transaction ends. So does the company, which is deleted with its
- * people: what came to one that has gone would lie there for good.
+ * Locks the signed-in user against deletion until the transaction ends, and thereby the company, which is deleted with
+ * its users. Otherwise, rows could be stored for a deleted company.
  */
-async function requireStanding({ user }: Request) {
+async function requireExistingUser({ user }: Request) {
   if (!user) return;
   const { user_id } = user;
   if (await User.findOne({ where: { user_id }, columns: ['user_id'], lock: 'shared' })) return;
   throw new HttpError(401, 'Invalid token');
 }
 
-/** What was stored, and not all that was answered: long texts and lists are read anew. */
-const whatIsHeardLater = ({ status, message, data }: Answer) => ({ status, message, data: shortened(data) });
+/** Response to store for repetitions, without long texts and lists, which clients can read again. */
+const storedAnswerOf = ({ status, message, data }: Answer) => ({ status, message, data: shortened(data) });
 
-/** What tells a request from others; nothing where it may be carried out again, or nobody has signed in. */
+/**
+ * Row that identifies the request. Undefined without a `request_id` or a signed-in user: such a request can be
+ * repeated.
+ */
 function readClaim({ method, baseUrl: operation, path, user, body = {} }: Request) {
   const request_id = readText(body.request_id);
   if (!request_id || !user) return undefined;
   return {
-    // Somebody without a company is refused by the work itself.
+    // Users without a company are refused by the work itself.
     company_id: user.company_id,
     request_id,
     tab_id: readText(body.tab_id) || null,
@@ -73,21 +77,21 @@ function readClaim({ method, baseUrl: operation, path, user, body = {} }: Reques
   };
 }
 
-/** A digest tells a short password to whoever tries them all, so that it knows of none. The same holds for keys. */
-const SECRET = /password|secret|token|pin$|key$|^setting_value$/i;
+/** Fields left out of the digest, because short passwords and keys could be guessed from it. */
+const SECRET_FIELD = /password|secret|token|pin$|key$|^setting_value$/i;
 
 const digestOf = (sent: unknown) =>
   hash(
     'sha256',
-    JSON.stringify(sent, (name, value) => (SECRET.test(name) ? undefined : value)),
+    JSON.stringify(sent, (name, value) => (SECRET_FIELD.test(name) ? undefined : value)),
     'base64url',
   );
 
-async function findFirst({ company_id, request_id, operation, body_digest }: Claim) {
+async function findCompletedRequest({ company_id, request_id, operation, body_digest }: Claim) {
   const first = await CompletedRequest.findOne({ where: { company_id, request_id } });
   if (!first) throw new HttpError(409, 'This account was charged before');
   if (first.operation === GIVEN_UP) throw new HttpError(409, 'The first try was not stored');
-  // Digests of earlier versions were longer. They are not compared, and forgotten.
+  // Longer digests come from earlier versions. They cannot be compared and are cleared later.
   const isComparable = first.body_digest.length === body_digest.length;
   if (isComparable ? first.body_digest === body_digest : first.operation === operation) return first;
   throw new HttpError(409, 'This request_id belongs to another request');
@@ -95,17 +99,17 @@ async function findFirst({ company_id, request_id, operation, body_digest }: Cla
 
 type Claim = NonNullable<ReturnType<typeof readClaim>>;
 
-/** Nobody carries out a request with this one's id any more. */
+/** Operation of ids that were reserved after a lost request, so that the request can no longer be carried out. */
 const GIVEN_UP = 'givenUp';
 
 /**
- * What a request has stored whose answer was lost; null when it was not carried out. It may still be on its way, so that
- * its id is taken then: nobody is told that nothing is stored, and finds it stored later.
+ * Data of the stored response to a request whose response was lost, or null if the request was not carried out. Then
+ * its id is reserved: a delayed request could otherwise still be stored after the client was told that it was not.
  */
 export async function findLostAnswer(company_id: number, request_id: string): Promise<unknown> {
   const own = { company_id, request_id };
   try {
-    // Waits for the request itself, where that is being carried out.
+    // Waits if the request is still running.
     await CompletedRequest.create({ ...own, operation: GIVEN_UP, body_digest: '' });
     return null;
   } catch (error) {
@@ -115,8 +119,8 @@ export async function findLostAnswer(company_id: number, request_id: string): Pr
   return first?.operation === GIVEN_UP ? null : ((first?.answer as { data?: unknown } | null)?.data ?? {});
 }
 
-class Taken extends Error {}
+class TakenRequestIdError extends Error {}
 
-function isTaken(error: unknown): never {
-  throw error instanceof UniqueViolationError ? new Taken() : error;
+function rethrowAsTaken(error: unknown): never {
+  throw error instanceof UniqueViolationError ? new TakenRequestIdError() : error;
 }

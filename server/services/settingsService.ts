@@ -12,13 +12,13 @@ import { requireFound } from './ownRecords.ts';
 
 type SettingRecord = RecordOf<typeof Setting>;
 
-/** Every setting of a company. */
+/** All settings of a company. */
 export async function getSettingsByCompany(companyId: number) {
   const settings = await Setting.findAll({ where: { company_id: companyId }, order: { setting_key: 'asc' } });
   return settings.map(withPlainValue);
 }
 
-/** The setting, a credential in plain text too, or none. Capitals in the key make no difference. */
+/** The setting, with credentials decrypted. The key is not case-sensitive. */
 export async function getSetting(companyId: number, key: unknown) {
   const where = { company_id: companyId, setting_key: readSettingKey(key) };
   const setting = await Setting.findOne({ where });
@@ -29,10 +29,10 @@ export async function requireSetting(companyId: number, key: unknown) {
   return requireFound(await getSetting(companyId, key), 'Setting not found');
 }
 
-/** Creates the setting or changes its value; without a value, one that exists stays as it is. */
+/** Creates or changes a setting. Without a value, an existing one keeps its value. */
 export async function saveSetting(companyId: number, key: unknown, value?: string | null) {
   const setting_key = readSettingKey(key);
-  const setting_value = isCredential(setting_key) && value ? storedCredential(String(value)) : value;
+  const setting_value = isCredential(setting_key) && value ? encryptedValueOf(String(value)) : value;
   await Setting.upsert({ company_id: companyId, setting_key, setting_value });
   return requireSetting(companyId, key);
 }
@@ -42,7 +42,10 @@ function readSettingKey(key: unknown): string {
   throw new HttpError(400, 'Setting key must be a non-empty string');
 }
 
-/** Saves one setting after the other. One that is refused ends it, and tells why; those before it stay saved. */
+/**
+ * Saves settings one after another. The first refused one stops this and is returned as `refusal`; those before it stay
+ * saved.
+ */
 export async function bulkUpdateSettings(
   companyId: number,
   entries: ({ setting_key?: unknown; setting_value?: string | null } | null)[],
@@ -64,14 +67,14 @@ export async function bulkUpdateSettings(
 
 const LEAST_SHOWN_LENGTH = 12;
 
-/** The setting as it may leave the server: of a credential only the end, by which its owner knows it. */
+/** The setting for responses, with credentials masked except for the last characters. */
 export function shownSetting(setting: SettingRecord) {
   const { setting_key, setting_value } = setting;
   if (!isCredential(setting_key) || !setting_value) return setting;
   return { ...setting.toJSON(), setting_value: shownCredential(setting_value, LEAST_SHOWN_LENGTH) };
 }
 
-function storedCredential(value: string) {
+function encryptedValueOf(value: string) {
   return isShownCredential(value) ? undefined : encryptCredential(value);
 }
 

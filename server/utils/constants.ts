@@ -1,9 +1,9 @@
 import { resolve } from 'node:path';
 
-/** Where the server's own code lies, whatever the working directory. */
+/** Path of the server code, independent of the working directory. */
 export const SERVER_FOLDER = resolve(import.meta.dirname, '..');
 
-/** The length limits of the data model, in characters; both ends are allowed. */
+/** Length limits of the data model in characters, inclusive. */
 export const VALIDATION = {
   USERNAME_MIN_LENGTH: 3,
   USERNAME_MAX_LENGTH: 50,
@@ -83,7 +83,7 @@ export const DEFAULTS = {
   RESERVED_QUANTITY: 0,
 } as const;
 
-/** Messages list the words in this order. */
+/** Allowed values, in the order of the error messages. */
 export const ENUMS = {
   MOVEMENT_TYPE: ['IN', 'OUT'],
   REFERENCE_TYPE: [
@@ -102,10 +102,10 @@ export const ENUMS = {
 
 export const PAGINATION = { DEFAULT_PAGE: 1, DEFAULT_LIMIT: 10, MAX_LIMIT: 100 } as const;
 
-/** The cost of hashing a password. */
+/** Cost factor of password hashes. */
 export const BCRYPT = { SALT_ROUNDS: 10 } as const;
 
-/** Sent to the client as it is. */
+/** Labels and names of settings, sent to the client unchanged. */
 export const SETTINGS_KEYS = {
   OPEN_AI: { KEY_LABEL: 'OPEN AI API KEY', KEY_NAME: 'open_ai_api_key' },
 } as const;

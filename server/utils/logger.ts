@@ -10,13 +10,13 @@ const LEVELS = { ERROR: 0, WARN: 1, INFO: 2, DEBUG: 3 };
 type Level = keyof typeof LEVELS;
 type Metadata = Record<string, unknown>;
 
-/** Prints entries as JSON, up to the level that it was made with. */
+/** Logger that prints entries as JSON, up to a maximum level. */
 export class Logger {
-  readonly #most: number;
+  readonly #maxLevel: number;
 
   constructor(level: string) {
     const name = level.toUpperCase();
-    this.#most = Object.hasOwn(LEVELS, name) ? LEVELS[name as Level] : LEVELS.INFO;
+    this.#maxLevel = Object.hasOwn(LEVELS, name) ? LEVELS[name as Level] : LEVELS.INFO;
   }
 
   error(message: string, metadata?: Metadata) {
@@ -40,7 +40,7 @@ export class Logger {
   }
 
   prints(level: Level): boolean {
-    return LEVELS[level] <= this.#most;
+    return LEVELS[level] <= this.#maxLevel;
   }
 
   #print(level: Level, write: (text: string) => void, message: string, metadata?: Metadata) {
@@ -50,18 +50,18 @@ export class Logger {
 
 export const logger = new Logger(settings.logLevel);
 
-/** But for the line break and the tab. Some move the cursor of a terminal, and write over other lines. */
+/** All except line breaks and tabs. Some control characters move the cursor of a terminal and overwrite other lines. */
 const CONTROL_CHARACTERS = /[^\P{Cc}\n\t]/gu;
 
-/** What the console prints of these. No text from outside begins a line as the server does. */
+/** Formats log arguments. Escapes control characters and indents further lines, to prevent log injection. */
 export const printed = (...parts: unknown[]): string =>
   format(...parts)
-    .replace(CONTROL_CHARACTERS, sign => `\\x${sign.charCodeAt(0).toString(16).padStart(2, '0')}`)
+    .replace(CONTROL_CHARACTERS, character => `\\x${character.charCodeAt(0).toString(16).padStart(2, '0')}`)
     .replace(/\n(?=[^\s}\]])/g, '\n  ');
 
 /**
- * What the log tells of a request. A database connection keeps the context in which it was opened, so this must not hold
- * the request with its body.
+ * Log information about a request. Must not refer to the request itself: a database connection keeps the async context
+ * in which it was opened, and would keep the request body in memory.
  */
 interface LogContext {
   request: string;
@@ -71,37 +71,37 @@ interface LogContext {
 
 const contexts = new AsyncLocalStorage<LogContext>();
 
-/** Errors that are printed on the way of a request tell which one it was. */
+/** Adds the request to all warnings and errors that are logged while it is handled. */
 export const nameInLog: RequestHandler = (request, _response, next) => {
   const { method, originalUrl } = request;
-  // What a page asks for may hold names, and the line of its answer has all of it.
+  // Without the query, which may contain personal names. The access log has the whole URL.
   const line = `${method} ${originalUrl.split('?')[0]}`;
   contexts.run({ request: line, person: 'somebody', address: addressOf(request) }, next);
 };
 
-/** From now on they tell whose request it was, too. */
+/** Adds the user to the log context of the current request. */
 export function nameUserInLog({ user_id, company_id }: Pick<RequestUser, 'user_id' | 'company_id'>) {
   const context = contexts.getStore();
   if (context) context.person = `user ${user_id} of company ${company_id}`;
 }
 
-/** What a caller forwards can be any text. */
+/** The client address. Uses the socket if the forwarded address is invalid, because a client can send any text. */
 export const addressOf = ({ ip = '', socket }: Request) => (isIP(ip) ? ip : (socket.remoteAddress ?? '-'));
 
-function occasion(): string {
+function logPrefix(): string {
   const time = new Date().toISOString();
   const context = contexts.getStore();
   return context ? `${time} ${context.request} by ${context.person} at ${context.address}:` : time;
 }
 
-/** From now on this process prints everything in that way, up to the level of the settings. */
+/** Replaces the console methods, so that all output is escaped, has a time and context, and respects the log level. */
 export function guardLog() {
   const { log, warn, error } = console;
-  const guard = (level: Level, print: (...parts: unknown[]) => void) =>
+  const atLevel = (level: Level, print: (...parts: unknown[]) => void) =>
     logger.prints(level) ? print : () => {};
-  console.log = guard('INFO', (...parts) => log('%s', printed(...parts)));
-  console.warn = guard('WARN', (...parts) => warn('%s', printed('%s', occasion(), ...parts)));
-  console.error = guard('ERROR', (...parts) => error('%s', printed('%s', occasion(), ...parts)));
-  // What is printed may go to a file on a full disk, or to a terminal that was closed. The shop works on.
+  console.log = atLevel('INFO', (...parts) => log('%s', printed(...parts)));
+  console.warn = atLevel('WARN', (...parts) => warn('%s', printed('%s', logPrefix(), ...parts)));
+  console.error = atLevel('ERROR', (...parts) => error('%s', printed('%s', logPrefix(), ...parts)));
+  // Output may fail because of a full disk or a closed terminal. That must not stop the server.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 }

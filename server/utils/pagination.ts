@@ -1,19 +1,19 @@
-/** One page of a list, as a request asks for it. */
+/** Requested page of a list. */
 export interface Page {
   page: number;
   limit: number;
 }
 
-/** The whole number at the beginning of a text, as in "2abc"; none when there is none. */
+/** Reads the integer at the beginning of a text, as in "2abc". Returns undefined if there is none. */
 export function leadingInteger(value: unknown): number | undefined {
   const number = Number.parseInt(String(value), 10);
   return Number.isNaN(number) ? undefined : number;
 }
 
-/** An export asks for so many rows at once. More of them would fill the memory that all companies share. */
+/** Maximum page size, which exports use. More rows would fill the memory that all companies share. */
 export const MOST_ROWS = 5000;
 
-/** Page and page size from the query of a list that has no closer bounds. */
+/** Reads page and page size from the query of a list, with the general limits. */
 export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): Page {
   return {
     page: Math.max(leadingInteger(page) ?? 1, 1),
@@ -21,7 +21,7 @@ export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): 
   };
 }
 
-/** The pagination of a list. */
+/** Pagination of a response. */
 export function pageInfo({ page, limit }: Page, total: number) {
   const totalPages = Math.ceil(total / limit);
   return {
@@ -34,17 +34,17 @@ export function pageInfo({ page, limit }: Page, total: number) {
   };
 }
 
-/** Its older form. */
+/** Pagination with the member names of earlier versions. */
 export function legacyPageInfo({ page, limit }: Page, total: number) {
   return { total, page, limit, totalPages: Math.ceil(total / limit) };
 }
 
-/** The older form with the names of the newer one beside it. */
+/** Pagination with both the current and the earlier member names. */
 export function doublePageInfo(page: Page, total: number) {
   const info = legacyPageInfo(page, total);
   return { ...info, currentPage: page.page, itemsPerPage: page.limit, totalItems: total };
 }
 
-/** The same for a list that told its pages in another form once. */
+/** Adds the earlier member names, for lists that had them in earlier versions. */
 export const withOlderNames = ({ currentPage, itemsPerPage, totalItems }: ReturnType<typeof pageInfo>) =>
   doublePageInfo({ page: currentPage, limit: itemsPerPage }, totalItems);

@@ -1,9 +1,9 @@
 import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
 
-/** What most resources allow. */
+/** Actions of most resources. */
 const CRUD = ['read', 'create', 'update', 'delete'] as const;
 
-/** Everything that a role can be allowed to do, as the role editor shows it. */
+/** All permissions, grouped as in the role editor. */
 // biome-ignore format: three lines a resource keep the catalog readable as a table
 export const PERMISSION_GROUPS = [
   {
@@ -209,7 +209,7 @@ const CASHIER_DEFAULTS: { [R in Resource]?: readonly ActionOf<R>[] } = {
   dashboardPayments: ['read'],
 };
 
-/** The form in which the names of roles and permissions are compared. */
+/** Normalizes the names of roles and permissions for comparison. */
 export function normalizeName(name: unknown): string {
   return String(name ?? '')
     .trim()
@@ -220,7 +220,7 @@ export function buildPermissionName(resource: string, action: string): string {
   return `${resource}.${action}`;
 }
 
-/** Splits at the last dot: a resource may hold one itself. */
+/** Splits at the last dot, because resource names may contain dots. */
 export function splitPermissionName(name?: string | null) {
   const text = (name ?? '').trim();
   const dot = text.lastIndexOf('.');
@@ -252,7 +252,7 @@ export function getAllPermissionNames(): string[] {
   return flattenPermissionDefinitions().map(({ name }) => name);
 }
 
-/** What a role may do while nobody has chosen its permissions. */
+/** Default permissions of a role, until an administrator changes them. */
 export function getRoleDefaultPermissionNames(roleName: string): string[] {
   const name = normalizeName(roleName);
   if (FULL_ACCESS_ROLE_NAMES.includes(name)) return getAllPermissionNames();

@@ -1,21 +1,21 @@
-/** In letters of JSON. The answer to a sale of twenty lines is shorter. */
-const ROOM = 20_000;
+/** Length of the JSON in characters. The response for a sale with twenty lines is shorter. */
+const MAX_LENGTH = 20_000;
 
 /**
- * A value as JSON knows it; of one that is too long only the parts for which there is room, the shortest first: keys,
- * numbers and names. A list that has no room is an empty one, for half of it would look whole.
+ * Truncates a value to a maximum length of its JSON. Keeps the shortest members of objects first: keys, numbers and
+ * names. Lists that are too long become empty, because a truncated list would look complete.
  */
-export function shortened(value: unknown, room = ROOM): unknown {
+export function shortened(value: unknown, maxLength = MAX_LENGTH): unknown {
   const plain = plainOf(value);
-  if (lengthOf(plain, room) <= room) return plain;
+  if (lengthOf(plain, maxLength) <= maxLength) return plain;
   if (Array.isArray(plain)) return [];
   if (typeof plain !== 'object') return undefined;
   const parts = Object.entries(plain as object).map(([name, part]) => ({
     name,
     part,
-    length: lengthOf(part, room),
+    length: lengthOf(part, maxLength),
   }));
-  let left = room;
+  let left = maxLength;
   const kept = parts
     .sort((one, other) => one.length - other.length)
     .flatMap(({ name, part }) => {
@@ -26,11 +26,11 @@ export function shortened(value: unknown, room = ROOM): unknown {
   return Object.fromEntries(kept);
 }
 
-/** A record decides itself what it shows. */
+/** Applies `toJSON`, which omits hidden columns of records. */
 const plainOf = (value: unknown): unknown =>
   (value as { toJSON?: () => unknown } | null | undefined)?.toJSON?.() ?? value;
 
-/** About how many letters a value takes. Where it takes more than so many, nobody looks at all of it. */
+/** Estimates the length of the JSON. Stops counting above the maximum. */
 function lengthOf(value: unknown, most: number): number {
   const plain = plainOf(value);
   if (typeof plain !== 'object' || plain === null) return String(plain).length;

@@ -3,13 +3,13 @@ import { isEmail } from '../../shared/email.ts';
 import { ENUMS, VALIDATION } from './constants.ts';
 
 type NameIn<Key> = Key extends `${infer Name}_MAX_LENGTH` ? Name : never;
-/** A text whose longest length `VALIDATION` knows, and perhaps the shortest. */
-type Limited = NameIn<keyof typeof VALIDATION>;
+/** Name of a text with length limits in `VALIDATION`. */
+type LimitedText = NameIn<keyof typeof VALIDATION>;
 
 const LIMITS: Record<string, number> = VALIDATION;
 const INVALID_EMAIL = 'Please provide a valid email address';
 
-function text(label: string, limited: Limited) {
+function text(label: string, limited: LimitedText) {
   const least = LIMITS[`${limited}_MIN_LENGTH`] ?? 0;
   const most = VALIDATION[`${limited}_MAX_LENGTH`];
   const tooLong = most >= 1000 ? 'is too long' : `must not exceed ${most} characters`;
@@ -19,25 +19,25 @@ function text(label: string, limited: Limited) {
     .max(most, `${label} ${tooLong}`);
 }
 
-const url = (label: string, limited: Limited) =>
+const url = (label: string, limited: LimitedText) =>
   text(label, limited).refine(value => URL.canParse(value), `${label} must be a valid URL`);
 
-const email = (limited: Limited) =>
+const email = (limited: LimitedText) =>
   text('Email', limited)
     .refine(value => value.trim() === '' || isEmail(value), INVALID_EMAIL)
     .nullish();
 
-const orNothing = (field: z.ZodString) => field.or(z.literal('')).nullish();
-const note = (label: string, limited: Limited) => orNothing(text(label, limited));
+const optional = (field: z.ZodString) => field.or(z.literal('')).nullish();
+const note = (label: string, limited: LimitedText) => optional(text(label, limited));
 
-/** One message for a value that is missing, another for one of the wrong kind. */
+/** Separate error messages for a missing value and for a wrong type. */
 const messages = (label: string, wrongKind?: string) => ({
   error: ({ input }: { input?: unknown }) =>
     input === undefined ? `${label} is required` : wrongKind && `${label} ${wrongKind}`,
 });
 
 const filled = (label: string) => z.string(messages(label)).min(1, `${label} is required`);
-const required = (label: string, limited: Limited) => filled(label).pipe(text(label, limited));
+const required = (label: string, limited: LimitedText) => filled(label).pipe(text(label, limited));
 
 const key = (label: string) =>
   z
@@ -56,21 +56,21 @@ const amountFromZero = (label: string) =>
 const oneOf = <const Word extends string>(label: string, words: readonly Word[]) =>
   z.enum(words, messages(label, `must be one of: ${words.join(', ')}`));
 
-/** An update may leave out any field, but not all. */
+/** Schema of an update: all fields are optional, but at least one is required. */
 const changes = <Fields extends z.ZodRawShape>(fields: Fields) =>
   z
     .object(fields)
     .partial()
     .refine(body => Object.keys(body).length > 0, 'At least one field is required');
 
-/** The schemas of a record that has a name. */
-const named = <Fields extends z.ZodRawShape>(label: string, limited: Limited, fields: Fields) => ({
+/** Schemas to create and update a record with a name. */
+const named = <Fields extends z.ZodRawShape>(label: string, limited: LimitedText, fields: Fields) => ({
   create: z.object({ name: required(label, limited), ...fields }),
   update: changes({ name: text(label, limited), ...fields }),
 });
 
-/** The schemas of a named record of one company, which no update can move to another. */
-function owned<Fields extends z.ZodRawShape>(label: string, limited: Limited, fields: Fields) {
+/** Schemas of a named record that belongs to a company. Updates cannot change the company. */
+function owned<Fields extends z.ZodRawShape>(label: string, limited: LimitedText, fields: Fields) {
   const { create, update } = named(label, limited, fields);
   return { create: create.extend({ company_id: key('Company ID') }), update };
 }
@@ -99,7 +99,7 @@ export const companySchemas = named('Company name', 'COMPANY_NAME', {
   email: email('COMPANY_EMAIL'),
   phone: note('Phone', 'COMPANY_PHONE'),
   address: note('Address', 'COMPANY_ADDRESS'),
-  logo_url: orNothing(url('Logo URL', 'COMPANY_LOGO_URL')),
+  logo_url: optional(url('Logo URL', 'COMPANY_LOGO_URL')),
   currency: note('Currency', 'COMPANY_CURRENCY'),
   date_format: note('Date format', 'COMPANY_DATE_FORMAT'),
   timezone: note('Timezone', 'COMPANY_TIMEZONE'),

@@ -7,13 +7,13 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 
-/** Whether Android lets the phone's server run while another app is in front. */
+/** Status of the Android service that keeps the phone's server running while another app is in front. */
 export function AndroidService() {
   const { t } = useTexts();
   const [isOn, setOn] = useState(false);
   const { mutate, isPending: isBusy } = useMutation({ mutationFn: keepServerAwake, onSuccess: setOn });
   useEffect(() => mutate(true), [mutate]);
-  const tellOutcome = (isAwake: boolean, wanted: boolean) => {
+  const notifyOutcome = (isAwake: boolean, wanted: boolean) => {
     const outcome = wanted ? 'activated' : 'paused';
     if (isAwake === wanted) {
       toastService.success(t(`workNetwork.service.${outcome}`), t(`workNetwork.service.${outcome}Desc`));
@@ -27,7 +27,7 @@ export function AndroidService() {
           {t(`workNetwork.service.${isOn ? 'active' : 'inactive'}`)}
         </Badge>
       </FormHead>
-      <Button isBusy={isBusy} onClick={() => mutate(!isOn, { onSuccess: tellOutcome })}>
+      <Button isBusy={isBusy} onClick={() => mutate(!isOn, { onSuccess: notifyOutcome })}>
         {t(`workNetwork.service.${isBusy ? 'updating' : offer}`)}
       </Button>
     </>

@@ -9,12 +9,12 @@ import { Choice } from '../../shell/ui/Choices.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
 
-const PORT = 3306;
-const EMPTY = { mode: 'sqlite', host: '', port: PORT, database: '', username: '' } as const;
-/** A server that has changed its database may first have to build the tables. */
-const PATIENCE_WITH_RESTART = 90_000;
+const DEFAULT_PORT = 3306;
+const EMPTY = { mode: 'sqlite', host: '', port: DEFAULT_PORT, database: '', username: '' } as const;
+/** Longer than for other answers: in a new database, the server first creates the tables. */
+const RESTART_TIMEOUT_MS = 90_000;
 
-/** A stored password stays where it is: the client neither shows it nor sends it back. */
+/** Form values of the stored settings. The client neither shows the stored password nor sends it back. */
 export const withoutPassword = (config?: ServerDatabaseConfig) => ({ ...EMPTY, ...config, password: '' });
 
 interface DatabaseFormProps {
@@ -28,11 +28,11 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
   const { mode, hasPassword } = form.watch();
   const save = useMutation({
     mutationFn: async (config: ServerDatabaseConfig) => {
-      const port = Number(config.port) || PORT;
+      const port = Number(config.port) || DEFAULT_PORT;
       const saved = withoutPassword(await inTime(bridge.save({ ...config, port })));
       form.reset(saved);
-      // It is saved by now, whatever happens to the restart.
-      const isBack = await inTime(bridge.restart(), '', PATIENCE_WITH_RESTART).catch(() => false);
+      // The settings are saved by now, so a failed restart is not a failed save.
+      const isBack = await inTime(bridge.restart(), '', RESTART_TIMEOUT_MS).catch(() => false);
       return { isBack, mode: saved.mode };
     },
     onSuccess: ({ isBack, mode }) => {
@@ -64,7 +64,7 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
         <>
           <TextField {...field('host')} isWhole />
           <TextField {...field('database')} />
-          <NumberField {...field('port')} placeholder={`${PORT}`} inputMode="numeric" />
+          <NumberField {...field('port')} placeholder={`${DEFAULT_PORT}`} inputMode="numeric" />
           <TextField {...field('username')} isWhole />
           <TextField
             {...field('password')}

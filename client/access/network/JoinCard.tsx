@@ -25,7 +25,7 @@ export function JoinCard({ joining, scanner }: JoinCardProps) {
     if (!joining.isBusy) joining.join();
   };
   const goBack = () => {
-    // The shop's own server stays what it is.
+    // A device with its own server keeps it.
     if (isLocalServerMode()) return navigate('/');
     resetToFrontOnlyMode();
     location.assign('/');
@@ -46,7 +46,7 @@ export function JoinCard({ joining, scanner }: JoinCardProps) {
         inputMode="url"
         autoCapitalize="none"
         autoComplete="off"
-        note={scanner.isImpossible ? t('workNetwork.join.cannotScan') : undefined}
+        note={scanner.isUnavailable ? t('workNetwork.join.cannotScan') : undefined}
         value={joining.address}
         onChange={event => joining.type(event.target.value)}
       />

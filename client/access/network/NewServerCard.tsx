@@ -5,7 +5,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { ServerDatabase } from './ServerDatabase.tsx';
 import { startAnew } from './startAnew.ts';
 
-/** The way to keep the shop's records on this device. */
+/** Makes this device the shop's server, and leads to the registration of a company there. */
 export function NewServerCard() {
   const { t } = useTexts();
   const create = () => {

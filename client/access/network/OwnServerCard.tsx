@@ -10,13 +10,13 @@ import { AndroidService } from './AndroidService.tsx';
 import { ServerDatabase } from './ServerDatabase.tsx';
 import { useNetwork } from './useNetwork.ts';
 
-const WIDTH = 220;
+const QR_CODE_WIDTH = 220;
 
-/** What the other devices of the shop need to know of this one. */
+/** Settings of the server on this device, with the addresses under which other devices reach it. */
 export function OwnServerCard() {
   const { t } = useTexts();
   const navigate = useNavigate();
-  const network = useNetwork(WIDTH);
+  const network = useNetwork(QR_CODE_WIDTH);
   return (
     <section className="card">
       <h2 className="title with-sign">
@@ -31,23 +31,23 @@ export function OwnServerCard() {
   );
 }
 
-type Network = NonNullable<ReturnType<typeof useNetwork>['data']>;
+type ServerAddresses = NonNullable<ReturnType<typeof useNetwork>['data']>;
 
-function Addresses({ primary_url: address, urls, picture }: Network) {
+function Addresses({ primary_url: address, urls, picture }: ServerAddresses) {
   const { t } = useTexts();
   const copy = async () => {
     try {
       await navigator.clipboard.writeText(address);
       toastService.success(t('workNetwork.own.copied'), t('workNetwork.own.copiedDesc'));
     } catch {
-      // On plain http browsers offer no clipboard.
+      // Browsers offer no clipboard on plain http.
       toastService.error(t('workNetwork.own.notCopied'), t('workNetwork.own.notCopiedDesc'));
     }
   };
   if (isLoopbackServerUrl(address)) return <Notice tone="warn">{t('workNetwork.own.alone')}</Notice>;
   return (
     <div className="own-addresses">
-      <img src={picture} alt={t('workNetwork.own.picture')} width={WIDTH} height={WIDTH} />
+      <img src={picture} alt={t('workNetwork.own.picture')} width={QR_CODE_WIDTH} height={QR_CODE_WIDTH} />
       <p className="note">{t('workNetwork.own.address')}</p>
       <p className="strong">{address}</p>
       {urls.slice(1).map(other => (

@@ -6,16 +6,16 @@ interface BarcodeDetector {
 
 declare global {
   interface Window {
-    /** The browser's own; many have none. */
+    /** Barcode Detection API, which many browsers lack. */
     BarcodeDetector?: new (options: {
       formats: string[];
     }) => BarcodeDetector;
   }
 }
 
-const PERIOD = 700;
+const SCAN_INTERVAL_MS = 700;
 
-/** On plain http browsers offer no camera. */
+/** False without the Barcode Detection API, and on plain http, where browsers offer no camera. */
 export const canScan = () => window.BarcodeDetector !== undefined && navigator.mediaDevices !== undefined;
 
 interface QrCameraProps {
@@ -23,27 +23,27 @@ interface QrCameraProps {
   onFailure: () => void;
 }
 
-/** What the camera sees, until there is a QR code in it. The camera runs only while this is there. */
+/** Camera image that is scanned until it contains a QR code. The camera runs only while the component is mounted. */
 export function QrCamera({ onRead, onFailure }: QrCameraProps) {
   const picture = useRef<HTMLVideoElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the camera starts once
   useEffect(() => {
     let stream: MediaStream | undefined;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    let isOver = false;
+    let isStopped = false;
     const stop = () => {
-      isOver = true;
+      isStopped = true;
       clearTimeout(timer);
       for (const track of stream?.getTracks() ?? []) track.stop();
     };
 
-    async function look(detector: BarcodeDetector, video: HTMLVideoElement) {
+    async function scan(detector: BarcodeDetector, video: HTMLVideoElement) {
       const [code] = await detector.detect(video).catch(() => []);
-      if (isOver) return;
+      if (isStopped) return;
       if (code) {
         stop();
         onRead(code.rawValue);
-      } else timer = setTimeout(look, PERIOD, detector, video);
+      } else timer = setTimeout(scan, SCAN_INTERVAL_MS, detector, video);
     }
 
     async function start() {
@@ -51,12 +51,12 @@ export function QrCamera({ onRead, onFailure }: QrCameraProps) {
       if (!window.BarcodeDetector || !video) throw new Error('Nothing can be scanned here');
       const detector = new window.BarcodeDetector({ formats: ['qr_code'] });
       stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
-      if (isOver) return stop();
+      if (isStopped) return stop();
       video.srcObject = stream;
-      look(detector, video);
+      scan(detector, video);
     }
 
-    start().catch(() => isOver || onFailure());
+    start().catch(() => isStopped || onFailure());
     return stop;
   }, []);
   return <video ref={picture} className="qr-camera" autoPlay muted playsInline />;

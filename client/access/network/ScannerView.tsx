@@ -5,7 +5,7 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { QrCamera } from './QrCamera.tsx';
 import type { useScanner } from './useScanner.ts';
 
-/** The scanner alone, as large as the window. */
+/** Full-screen QR scanner. */
 export function ScannerView({ scanner }: { scanner: ReturnType<typeof useScanner> }) {
   const { t } = useTexts();
   const navigate = useNavigate();

@@ -6,13 +6,13 @@ import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Unread } from '../../shell/ui/Signs.tsx';
 import { DatabaseForm, withoutPassword } from './DatabaseForm.tsx';
 
-/** Where the server of this machine keeps its records. Only the desktop shell can change that. */
+/** Database settings of this machine's server, which only the desktop app can change. */
 export function ServerDatabase() {
   const bridge = desktop()?.serverDatabase;
-  return bridge ? <StoredDatabase bridge={bridge} /> : null;
+  return bridge ? <DatabaseSettings bridge={bridge} /> : null;
 }
 
-function StoredDatabase({ bridge }: { bridge: ServerDatabaseBridge }) {
+function DatabaseSettings({ bridge }: { bridge: ServerDatabaseBridge }) {
   const { t } = useTexts();
   const stored = useQuery({
     queryKey: ['server-database'],

@@ -12,7 +12,7 @@ import { useJoining } from './useJoining.ts';
 import { useScanner } from './useScanner.ts';
 import './network.css';
 
-/** Where a device finds the server of the shop, or becomes it. Whoever came from a web host has one already. */
+/** Connects the device to the shop's server, or makes it the server. A client from a web host has one already. */
 export default function WorkNetworkScreen() {
   return isWebDeployment() ? <Navigate to="/login" replace /> : <WorkNetwork />;
 }
@@ -21,7 +21,7 @@ function WorkNetwork() {
   const { t } = useTexts();
   const [parameters] = useSearchParams();
   const [isScannerOnly, setScannerOnly] = useState(parameters.get('scan') === '1');
-  // What could not be scanned or reached can be typed.
+  // After a failure, the full-screen scanner gives way to the form, where the address can be typed.
   const onFailure = () => setScannerOnly(false);
   const joining = useJoining({ onFailure });
   const scanner = useScanner({ onRead: joining.join, onFailure, isOpen: isScannerOnly });

@@ -1,9 +1,12 @@
 import { toastService } from '../../shell/notifications.ts';
 
-const TIME_TO_READ = 1000;
+const NOTIFICATION_READING_MS = 1000;
 
-/** Says what has changed of the device. It counts from the next page on, which would take the message with it. */
+/**
+ * Shows a notification, then loads a page: a change of the server takes effect there. The delay leaves time to read,
+ * because the new page does not show the notification.
+ */
 export function startAnew(path: string, title: string, note: string) {
   toastService.success(title, note);
-  setTimeout(() => location.assign(path), TIME_TO_READ);
+  setTimeout(() => location.assign(path), NOTIFICATION_READING_MS);
 }

@@ -6,7 +6,7 @@ import { probeServerHealth } from '../../shell/start/serverReadiness.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { startAnew } from './startAnew.ts';
 
-/** Lets this device work with the server of another one, whose address was typed or scanned. */
+/** Connects this device to the server of another one, whose address is typed or scanned. */
 export function useJoining({ onFailure }: { onFailure: () => void }) {
   const { t } = useTexts();
   const [address, type] = useState('');

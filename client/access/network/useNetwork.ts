@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { requestPublicly } from '../../shell/session/api.ts';
 
-/** Where other devices find this server, also as a picture that they can scan. */
+/** The addresses under which other devices reach this server, the main one also as a QR code. */
 export const useNetwork = (width: number) =>
   useQuery({
     queryKey: ['/network/workspace', width],

@@ -6,15 +6,15 @@ import { canScan } from './QrCamera.tsx';
 interface ScannerOptions {
   onRead: (text: string) => void;
   onFailure: () => void;
-  /** Whether it begins at once. */
+  /** True if the scanner starts at once. */
   isOpen: boolean;
 }
 
-/** Reads the address of a server off a screen, where the browser and the device can do that. */
+/** State of the QR scanner, which reads the address of a server from the screen of another device. */
 export function useScanner({ onRead, onFailure, isOpen }: ScannerOptions) {
   const { t } = useTexts();
   const [isOn, setOn] = useState(isOpen);
-  const [isImpossible, setImpossible] = useState(false);
+  const [isUnavailable, setUnavailable] = useState(false);
   const camera = {
     onRead(text: string) {
       setOn(false);
@@ -22,12 +22,12 @@ export function useScanner({ onRead, onFailure, isOpen }: ScannerOptions) {
     },
     onFailure() {
       setOn(false);
-      setImpossible(true);
+      setUnavailable(true);
       if (canScan()) toastService.error(t('workNetwork.join.noCamera'), t('workNetwork.join.noCameraDesc'));
-      // A device without a scanner has not failed.
+      // A device that cannot scan is no error.
       else toastService.success(t('workNetwork.join.noScanner'), t('workNetwork.join.noScannerDesc'));
       onFailure();
     },
   };
-  return { isOn, isImpossible, start: () => setOn(true), stop: () => setOn(false), camera };
+  return { isOn, isUnavailable, start: () => setOn(true), stop: () => setOn(false), camera };
 }

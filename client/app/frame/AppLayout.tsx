@@ -16,7 +16,7 @@ import { ServerButton } from './ServerButton.tsx';
 import { Sidebar } from './Sidebar.tsx';
 import './frame.css';
 
-/** What stands around every screen but that of the sale. */
+/** Page frame with header and menu, around every screen except those of a sale. */
 export function AppLayout() {
   const { t } = useTexts();
   const navigate = useNavigate();

@@ -12,7 +12,7 @@ const PosSaleScreen = lazy(() => import('../../pos/counter/PosSaleScreen.tsx'));
 const EditPosSaleScreen = lazy(() => import('../../pos/account/EditPosSaleScreen.tsx'));
 
 export default function AuthenticatedRoutes() {
-  // Runs again whenever the page comes back after a new sign-in.
+  // Also runs when a new sign-in shows the hidden page again.
   useEffect(migrateRequests, []);
   return (
     <Routes>
@@ -24,7 +24,10 @@ export default function AuthenticatedRoutes() {
       </Route>
       <Route element={<AppLayout />}>
         {Object.entries(SCREENS).map(([path, { Screen }]) => (
-          <Route key={path} element={<ProtectedRoute key={placeOf(Screen)} resource={resourceOf(path)} />}>
+          <Route
+            key={path}
+            element={<ProtectedRoute key={screenKeyOf(Screen)} resource={resourceOf(path)} />}
+          >
             <Route path={path} element={<Screen />} />
           </Route>
         ))}
@@ -34,10 +37,10 @@ export default function AuthenticatedRoutes() {
   );
 }
 
-/** A screen with two addresses is one place, and keeps what was typed there on the way from one to the other. */
-const placeOf = (screen: unknown) => Object.values(SCREENS).findIndex(({ Screen }) => Screen === screen);
+/** React key of a screen. A screen with two paths has one key, so it keeps its state on the way between them. */
+const screenKeyOf = (screen: unknown) => Object.values(SCREENS).findIndex(({ Screen }) => Screen === screen);
 
-/** Shows a screen to those who may read it, and leads the others to one that they may. */
+/** Shows a screen if the user has the permission, and otherwise redirects to the landing page. */
 function ProtectedRoute({ resource, action = 'read' }: { resource: string | undefined; action?: string }) {
   const { hasPermission } = usePermissions();
   if (!resource || !hasPermission(resource, action)) return <FallbackRedirect />;

@@ -10,16 +10,16 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import '../../shell/ui/menu.css';
 
-/** How long somebody who could sell waits to hear of another counter, in milliseconds. */
-const PATIENCE = 5000;
-const ACTIVE = '/pos-terminals?limit=100&status=ACTIVE&sortBy=terminal_id&sortOrder=DESC';
+/** After this time, the button opens the terminal that is known already. */
+const REFRESH_TIMEOUT_MS = 5000;
+const ACTIVE_TERMINALS_PATH = '/pos-terminals?limit=100&status=ACTIVE&sortBy=terminal_id&sortOrder=DESC';
 
-/** Leads to the counter, or asks to which one. */
+/** Opens the sale screen of the only active terminal, or a menu with all of them. */
 export function SellButton() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [isOpen, setOpen] = useState(false);
-  const { data: terminals = [], refetch } = useReading<Terminal[]>(ACTIVE);
+  const { data: terminals = [], refetch } = useReading<Terminal[]>(ACTIVE_TERMINALS_PATH);
   const open = (terminal: Terminal) => {
     const address = saleScreenAddress(terminal);
     if (desktop()) window.open(address, '_blank');
@@ -31,16 +31,16 @@ export function SellButton() {
     else navigate('/pos-terminals');
   };
   const button = { kind: 'soft', icon: ShoppingCart, title: t('layout.goToSale') } as const;
-  const word = <span className="word">{t('layout.sell')}</span>;
+  const label = <span className="word">{t('layout.sell')}</span>;
   if (terminals.length < 2) {
-    // Somebody may have made another terminal since, or the last question may have failed.
-    const ask = async () => {
-      const asked = terminals.length > 0 ? inTime(refetch(), '', PATIENCE) : refetch();
-      choose((await asked.catch(() => undefined))?.data ?? terminals);
+    // Reads the list again: another terminal may have been created since, or the last request may have failed.
+    const refreshAndChoose = async () => {
+      const refreshed = terminals.length > 0 ? inTime(refetch(), '', REFRESH_TIMEOUT_MS) : refetch();
+      choose((await refreshed.catch(() => undefined))?.data ?? terminals);
     };
     return (
-      <Button {...button} onClick={ask}>
-        {word}
+      <Button {...button} onClick={refreshAndChoose}>
+        {label}
       </Button>
     );
   }
@@ -48,7 +48,7 @@ export function SellButton() {
     <Menu.Root modal={false} open={isOpen} onOpenChange={setOpen}>
       <Menu.Trigger asChild>
         <Button {...button}>
-          {word}
+          {label}
           <ChevronDown aria-hidden className="small" />
         </Button>
       </Menu.Trigger>

@@ -4,7 +4,7 @@ import { keepServerAwake } from '../../shell/start/phone.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 
-/** Starts the phone's server, first of all by itself, and shows whether it stays awake. */
+/** Starts the phone's server, also when it is first shown, and tells whether it keeps running in the background. */
 export function ServerButton() {
   const { t } = useTexts();
   const {

@@ -14,7 +14,7 @@ import { menuOf } from '../menu.ts';
 import { SCREENS } from '../screens.ts';
 import '../../shell/ui/dialog.css';
 
-/** The menu. On a narrow window it lies over the page while it is open. */
+/** Main menu. In a narrow window it opens as an overlay. */
 export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
   const { t } = useTexts();
   const user = useSession()?.user;
@@ -22,7 +22,7 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
   const { pathname } = useLocation();
   const menu = useRef<HTMLElement>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another place marks another entry
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the marked entry follows the path
   useEffect(() => {
     menu.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' });
   }, [pathname]);
@@ -50,13 +50,13 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
               <ul key={group[0]?.path}>
                 {group.map(({ path, text }) => {
                   const Icon = SCREENS[path]?.icon ?? Package;
-                  const isClever = path === '/ai-reports';
+                  const isAiReports = path === '/ai-reports';
                   return (
                     <li key={path}>
-                      <NavLink to={path} end onClick={onClose} className={classes(isClever && 'clever')}>
+                      <NavLink to={path} end onClick={onClose} className={classes(isAiReports && 'clever')}>
                         <Icon aria-hidden />
                         <span className="one-line">{t(text)}</span>
-                        {isClever && <Sparkles aria-hidden className="small" />}
+                        {isAiReports && <Sparkles aria-hidden className="small" />}
                       </NavLink>
                     </li>
                   );
@@ -82,14 +82,14 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
   );
 }
 
-/** The logo of the company, or the sign of the house where it has none that can be shown. */
+/** The company's logo, or that of Vantiro if there is none or it cannot be loaded. */
 function Logo() {
   const { t } = useTexts();
   const { name, logo } = useSettings();
-  const [broken, setBroken] = useState<string>();
+  const [brokenAddress, setBrokenAddress] = useState<string>();
   const address = pictureAddress(logo);
-  if (address && address !== broken) {
-    return <img src={address} alt={t('layout.logo', { name })} onError={() => setBroken(address)} />;
+  if (address && address !== brokenAddress) {
+    return <img src={address} alt={t('layout.logo', { name })} onError={() => setBrokenAddress(address)} />;
   }
   return (
     <span className="vantiro">

@@ -1,5 +1,5 @@
 /**
- * The oldest browsers in which the client works. The build, the page and the tests read them here, and README.md
- * names them, too. Edge counts as Chrome, and every browser of an iPhone as its Safari.
+ * The oldest supported version of each browser, for the build, the page and the tests. README.md names them, too. Edge
+ * counts as Chrome, and every browser on an iPhone as Safari.
  */
 export const OLDEST_BROWSERS = { chrome: 109, safari: 16.4, firefox: 115 };

@@ -1,4 +1,4 @@
-/** What the client calls and some of the oldest browsers lack. */
+/** Polyfills of functions that the client calls and some supported browsers lack. */
 const FUNCTIONS: [owner: object, functions: object][] = [
   [
     Array.prototype,

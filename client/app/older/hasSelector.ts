@@ -1,16 +1,17 @@
 /**
- * Stands in for `:has()`. Each stylesheet is added once more with a mark in place of every `:has()`, and whatever
- * has what is sought carries that mark.
+ * Polyfill of the CSS selector `:has()`. Adds a copy of each stylesheet with an attribute selector in place of every
+ * `:has()`, and sets that attribute on the elements that match. The map holds the attribute for each argument of
+ * `:has()`.
  */
-const marks = new Map<string, string>();
+const attributes = new Map<string, string>();
 
 const HAS = /:has\(((?:[^()]|\([^()]*\))*)\)/g;
 
-/** The rules stay as specific as they were: `:is(*, …)` means everything, and counts like what is sought. */
-const withMarks = (stylesheet: string) =>
-  stylesheet.replace(HAS, (_whole, sought: string) => {
-    if (!marks.has(sought)) marks.set(sought, `has-${marks.size}`);
-    return `:where([${marks.get(sought)}]):is(*,${sought.replace(/^[>+]/, '')})`;
+/** `:is(*, …)` matches every element, but has the specificity of the argument of `:has()`, as in the original rule. */
+const replaceHas = (stylesheet: string) =>
+  stylesheet.replace(HAS, (_whole, argument: string) => {
+    if (!attributes.has(argument)) attributes.set(argument, `has-${attributes.size}`);
+    return `:where([${attributes.get(argument)}]):is(*,${argument.replace(/^[>+]/, '')})`;
   });
 
 async function copyStylesheets() {
@@ -18,47 +19,50 @@ async function copyStylesheets() {
   for (const link of links) {
     link.setAttribute('has-copy', '');
     const copy = document.createElement('style');
-    copy.textContent = withMarks(await (await fetch(link.href)).text());
+    copy.textContent = replaceHas(await (await fetch(link.href)).text());
     link.after(copy);
   }
 }
 
-function setMarks() {
-  for (const [sought, mark] of marks) {
-    const holders = holdersOf(sought);
-    for (const element of document.querySelectorAll(`[${mark}]`)) {
-      if (!holders.delete(element)) element.removeAttribute(mark);
+function updateAttributes() {
+  for (const [argument, attribute] of attributes) {
+    const matches = findMatches(argument);
+    for (const element of document.querySelectorAll(`[${attribute}]`)) {
+      if (!matches.delete(element)) element.removeAttribute(attribute);
     }
-    for (const element of holders) element.setAttribute(mark, '');
+    for (const element of matches) element.setAttribute(attribute, '');
   }
 }
 
-/** All elements around what is sought. A sign before it means the nearest one, or the one before it. */
-function holdersOf(sought: string): Set<Element> {
-  const holders = new Set<Element>();
-  const [, sign, selector = ''] = /^([>+]?)(.*)$/s.exec(sought) ?? [];
+/**
+ * The elements that match `:has()`: every ancestor of a selected element, with `>` its parent, with `+` its previous
+ * sibling.
+ */
+function findMatches(argument: string): Set<Element> {
+  const matches = new Set<Element>();
+  const [, combinator, selector = ''] = /^([>+]?)(.*)$/s.exec(argument) ?? [];
   for (const element of document.querySelectorAll(selector)) {
-    let holder = sign === '+' ? element.previousElementSibling : element.parentElement;
-    while (holder && !holders.has(holder)) {
-      holders.add(holder);
-      holder = sign ? null : holder.parentElement;
+    let match = combinator === '+' ? element.previousElementSibling : element.parentElement;
+    while (match && !matches.has(match)) {
+      matches.add(match);
+      match = combinator ? null : match.parentElement;
     }
   }
-  return holders;
+  return matches;
 }
 
-async function followPage() {
-  setMarks();
+async function updatePage() {
+  updateAttributes();
   await copyStylesheets();
-  setMarks();
+  updateAttributes();
 }
 
 new MutationObserver(changes => {
-  const isOwn = changes.every(({ attributeName }) => attributeName?.startsWith('has-'));
-  if (!isOwn) followPage().catch(console.error);
+  const isOwnChange = changes.every(({ attributeName }) => attributeName?.startsWith('has-'));
+  if (!isOwnChange) updatePage().catch(console.error);
 }).observe(document, { subtree: true, childList: true, attributes: true });
-// Neither a choice nor the focus is written in the page.
+// `:checked` and `:focus` change without a mutation of the page.
 for (const event of ['change', 'focusin', 'focusout']) {
-  document.addEventListener(event, () => requestAnimationFrame(setMarks));
+  document.addEventListener(event, () => requestAnimationFrame(updateAttributes));
 }
-await followPage().catch(console.error);
+await updatePage().catch(console.error);

@@ -1,4 +1,4 @@
-// A browser fetches only what it lacks. In the built client, all that follows waits for it.
+// Loads only the polyfills that the browser lacks. In the build, all other modules wait for them.
 if (!('groupBy' in Map)) await import('./functions.ts');
 if (!CSS.supports('selector(:has(a))')) await import('./hasSelector.ts');
 

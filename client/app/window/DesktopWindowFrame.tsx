@@ -10,7 +10,7 @@ import './window.css';
 
 const PAGE_CLASS = 'lumidora-desktop-frame';
 
-/** The bar of the window, which the desktop shell leaves to the page. */
+/** Title bar of the desktop app, whose windows have none of their own. */
 export default function DesktopWindowFrame() {
   const { windowControls, navigation } = desktop() ?? {};
   return windowControls ? <WindowBar controls={windowControls} history={navigation} /> : null;
@@ -24,7 +24,7 @@ interface WindowBarProps {
 function WindowBar({ controls, history }: WindowBarProps) {
   const { t } = useTexts();
   const [{ isMaximized }] = useShellState(controls, { isMaximized: false });
-  // The page makes room for it.
+  // With this class, the page leaves room for the bar.
   useLayoutEffect(() => {
     document.body.classList.add(PAGE_CLASS);
     return () => document.body.classList.remove(PAGE_CLASS);

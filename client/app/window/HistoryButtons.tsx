@@ -5,15 +5,15 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { useShellState } from './useShellState.ts';
 
-/** Back, forward and anew, as in a browser. */
+/** Back, forward and reload, as in a browser. */
 export function HistoryButtons({ history }: { history: WindowHistory }) {
   const { t } = useTexts();
-  const [{ canGoBack, canGoForward }, ask] = useShellState(history, {
+  const [{ canGoBack, canGoForward }, readState] = useShellState(history, {
     canGoBack: false,
     canGoForward: false,
   });
   const { isReloading, reload } = useReload(history);
-  const go = (move: 'back' | 'forward') => history[move]?.().then(ask, console.warn);
+  const go = (move: 'back' | 'forward') => history[move]?.().then(readState, console.warn);
   return (
     <div className="desktop-window-no-drag">
       <IconButton
@@ -45,23 +45,23 @@ export function HistoryButtons({ history }: { history: WindowHistory }) {
   );
 }
 
-const RELOAD = 'lumidora-desktop-reload';
-/** The sign is in sight before the page goes, and for a moment after the new one is there. */
-const BEFORE = 260;
-const AFTER = 820;
+const RELOAD_KEY = 'lumidora-desktop-reload';
+/** How long the reload indicator is shown before the page is left, and on the new page. */
+const SHOWN_BEFORE_MS = 260;
+const SHOWN_AFTER_MS = 820;
 
 function useReload(history: WindowHistory) {
-  const [isReloading, setReloading] = useState(() => sessionStorage.getItem(RELOAD) === '1');
+  const [isReloading, setReloading] = useState(() => sessionStorage.getItem(RELOAD_KEY) === '1');
   useEffect(() => {
-    if (!sessionStorage.getItem(RELOAD)) return;
-    sessionStorage.removeItem(RELOAD);
-    const timer = setTimeout(() => setReloading(false), AFTER);
+    if (!sessionStorage.getItem(RELOAD_KEY)) return;
+    sessionStorage.removeItem(RELOAD_KEY);
+    const timer = setTimeout(() => setReloading(false), SHOWN_AFTER_MS);
     return () => clearTimeout(timer);
   }, []);
   const reload = () => {
-    sessionStorage.setItem(RELOAD, '1');
+    sessionStorage.setItem(RELOAD_KEY, '1');
     setReloading(true);
-    setTimeout(() => history.reload?.(), BEFORE);
+    setTimeout(() => history.reload?.(), SHOWN_BEFORE_MS);
   };
   return { isReloading, reload };
 }

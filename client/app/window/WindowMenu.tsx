@@ -9,7 +9,7 @@ import { menuOf } from '../menu.ts';
 import { SCREENS } from '../screens.ts';
 import '../../shell/ui/menu.css';
 
-/** The screens of the user, from every place: the sale has no other menu. */
+/** Menu in the title bar, with the user's screens. The sale screen has no other menu. */
 export function WindowMenu() {
   const { t } = useTexts();
   const navigate = useNavigate();
@@ -17,7 +17,7 @@ export function WindowMenu() {
   const user = useSession()?.user;
   const groups = useIsSignedIn() && user ? menuOf(user) : [];
   if (groups.length === 0) return null;
-  const here = pathname === '/' ? '/dashboard' : pathname;
+  const currentPath = pathname === '/' ? '/dashboard' : pathname;
   return (
     <Menu.Root modal={false}>
       <Menu.Trigger asChild>
@@ -42,7 +42,7 @@ export function WindowMenu() {
                 <Menu.Item
                   key={path}
                   className="button quiet"
-                  aria-current={path === here ? 'page' : undefined}
+                  aria-current={path === currentPath ? 'page' : undefined}
                   onSelect={() => navigate(path)}
                 >
                   <Icon aria-hidden />

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import type { Watched } from '../../shell/start/desktop.ts';
 
-/** What the shell tells of a part of itself, and a way to ask again. Where it does not answer, nothing changes. */
-export function useShellState<State>(part: Watched<State>, first: State) {
-  const [state, setState] = useState(first);
-  const ask = () => part.getState?.().then(setState, console.warn);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the shell stays the same
+/** Live state of a part of the desktop app, and a function that reads it again. A failed read keeps the last state. */
+export function useShellState<State>(part: Watched<State>, initialState: State) {
+  const [state, setState] = useState(initialState);
+  const readState = () => part.getState?.().then(setState, console.warn);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the desktop app stays the same
   useEffect(() => {
-    ask();
+    readState();
     return part.onStateChange?.(setState);
   }, []);
-  return [state, ask] as const;
+  return [state, readState] as const;
 }

@@ -4,43 +4,43 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 
 export interface CalculatorPlace {
-  /** What was typed stays while it is closed. */
+  /** False hides the calculator, which keeps the typed values. */
   isOpen: boolean;
   onClose: () => void;
-  /** Leads to the other calculators of the form. */
+  /** Control that switches to the other calculators of the form. */
   choice?: ReactNode;
 }
 
 interface CalculatorProps extends CalculatorPlace {
   title: string;
   note?: string;
-  /** What the button says that takes the result over into the form. */
-  use: string;
-  /** None as long as something is missing. */
+  /** Label of the button that copies the result into the form. */
+  applyLabel: string;
+  /** Undefined or 0 while a value is missing. */
   result: number | undefined;
   onUse: (result: number) => void;
   children: ReactNode;
 }
 
-/** A small calculator in the middle of a form. */
+/** Calculator inside a form, which copies its result into a field of the form. */
 export function Calculator(props: CalculatorProps) {
-  const { isOpen, onClose, choice, title, note, use, result, onUse, children } = props;
+  const { isOpen, onClose, choice, title, note, applyLabel, result, onUse, children } = props;
   const { t } = useTexts();
-  const frame = useRef<HTMLFieldSetElement>(null);
-  // It may open below the edge of the dialog.
+  const fieldset = useRef<HTMLFieldSetElement>(null);
+  // The calculator may open below the visible part of the dialog.
   useEffect(() => {
-    if (isOpen) frame.current?.scrollIntoView({ block: 'nearest' });
+    if (isOpen) fieldset.current?.scrollIntoView({ block: 'nearest' });
   }, [isOpen]);
-  const takeOver = () => result && onUse(result);
+  const applyResult = () => result && onUse(result);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
-    // Else the form around it would be sent.
+    // Enter would submit the surrounding form.
     event.preventDefault();
-    takeOver();
+    applyResult();
   };
   return (
     <fieldset
-      ref={frame}
+      ref={fieldset}
       className="form form-part tray"
       aria-label={title}
       hidden={!isOpen}
@@ -51,8 +51,8 @@ export function Calculator(props: CalculatorProps) {
       </FormHead>
       {choice}
       {children}
-      <Button className="whole" disabled={!result} onClick={takeOver}>
-        {use}
+      <Button className="whole" disabled={!result} onClick={applyResult}>
+        {applyLabel}
       </Button>
     </fieldset>
   );

@@ -12,14 +12,14 @@ import { costPerUnit } from './sums.ts';
 import '../../shell/ui/figures.css';
 
 interface CostCalculatorProps extends CalculatorPlace {
-  /** The measure in which the product is counted; none when it is counted in something else. */
+  /** The volume unit in which the product is counted; undefined if it is not counted by volume. */
   ownUnit: VolumeUnit | undefined;
-  /** How the shop writes that measure. */
+  /** The shop's symbol for that unit. */
   symbol: string | undefined;
   onUse: (cost: number) => void;
 }
 
-/** Finds what a litre costs from what a canister has cost. */
+/** Calculates the cost per unit from a purchase, e.g. of a litre from the price of a canister. */
 export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalculatorProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
@@ -34,7 +34,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalcula
       {...place}
       title={t('modals.product.calculator.title')}
       note={t('modals.product.calculator.volumeNote')}
-      use={t('modals.product.calculator.useCost')}
+      applyLabel={t('modals.product.calculator.useCost')}
       result={cost}
       onUse={onUse}
     >

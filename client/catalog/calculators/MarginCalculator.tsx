@@ -10,21 +10,21 @@ import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { suggestPrice } from './sums.ts';
 import '../../shell/ui/figures.css';
 
-const USUAL_PROFITS = [10, 20, 30, 40];
+const SUGGESTED_PERCENTAGES = [10, 20, 30, 40];
 
 interface MarginCalculatorProps extends CalculatorPlace {
-  /** What the form says that the product costs. */
+  /** The cost price in the form. */
   cost: number | undefined;
   onUse: (price: number, baseCost: number) => void;
 }
 
-/** Finds a price that earns a percentage of the cost. */
+/** Calculates the selling price that adds a percentage to the cost. */
 export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
   const [typed, setTyped] = useState({ baseCost: cost, cost });
   const [percentage, setPercentage] = useState<number | undefined>(20);
-  // A new cost in the form takes the place of what was typed here beside the old one.
+  // A new cost in the form replaces the one that was typed here while the form had the old one.
   const baseCost = cost !== undefined && cost !== typed.cost ? cost : typed.baseCost;
   const base = baseCost ?? cost ?? 0;
   const { price, profit } = suggestPrice(base, percentage ?? 0);
@@ -33,7 +33,7 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
       {...place}
       title={t('modals.product.calculator.title')}
       note={t('modals.product.calculator.marginNote')}
-      use={t('modals.product.calculator.usePrice')}
+      applyLabel={t('modals.product.calculator.usePrice')}
       result={price}
       onUse={result => onUse(result, base)}
     >
@@ -56,7 +56,7 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
           label={t('modals.product.calculator.profit')}
           value={`${percentage}`}
           onChoose={chosen => setPercentage(Number(chosen))}
-          options={USUAL_PROFITS.map(each => ({ value: `${each}`, text: `${each}%` }))}
+          options={SUGGESTED_PERCENTAGES.map(each => ({ value: `${each}`, text: `${each}%` }))}
         />
       </div>
       <DetailsList

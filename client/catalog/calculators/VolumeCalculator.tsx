@@ -8,30 +8,30 @@ import { handyUnit, type VolumeUnit, volumeUnits } from '../../shell/values/volu
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { countMeasured } from './sums.ts';
 
-/** What goods are usually measured in, whatever the product is counted in. */
-const USUAL_UNITS = ['l', 'ml', 'cc'];
+/** Units that are always offered, besides the product's own. */
+const COMMON_UNIT_KEYS = ['l', 'ml', 'cc'];
 
 interface VolumeCalculatorProps extends CalculatorPlace {
-  /** The measure in which the product is counted. */
+  /** The volume unit in which the product is counted. */
   ownUnit: VolumeUnit;
-  /** How many decimals its quantities have; most units leave that open. */
+  /** Number of decimals of its quantities; not set for most units. */
   precision: number | undefined;
   onUse: (quantity: number) => void;
 }
 
-/** Turns what was measured into the quantity that the stock counts. */
+/** Converts a measured volume into the product's own unit. */
 export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: VolumeCalculatorProps) {
   const { t } = useTexts();
   const [amount, setAmount] = useState<number>();
   const [chosen, choose] = useState<VolumeUnit>();
-  const units = volumeUnits.filter(unit => unit === ownUnit || USUAL_UNITS.includes(unit.key));
+  const units = volumeUnits.filter(unit => unit === ownUnit || COMMON_UNIT_KEYS.includes(unit.key));
   const unit = units.find(each => each === chosen) ?? handyUnit(ownUnit);
   const quantity = countMeasured(amount ?? 0, unit, ownUnit, precision);
   return (
     <Calculator
       {...place}
       title={t('modals.stockMovement.volume.title')}
-      use={t('modals.stockMovement.volume.use')}
+      applyLabel={t('modals.stockMovement.volume.use')}
       result={quantity}
       onUse={onUse}
     >

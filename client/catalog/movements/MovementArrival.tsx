@@ -5,7 +5,7 @@ import { DateField } from '../../shell/ui/DateField.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import type { MovementForm } from './movementForm.ts';
 
-/** What stands on goods that arrive. */
+/** Fields for the lot number and the expiry date of incoming goods. */
 export function MovementArrival({ form }: { form: MovementForm }) {
   const { t } = useTexts();
   return (

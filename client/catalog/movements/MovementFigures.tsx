@@ -8,24 +8,24 @@ interface MovementFiguresProps {
   isFiltered: boolean;
 }
 
-/** How many of the newest movements there are of each kind. */
+/** The number of newest movements of each kind. */
 export function MovementFigures({ movements, isFiltered }: MovementFiguresProps) {
   const { t } = useTexts();
-  const count = (isCounted: (movement: Movement) => boolean) => movements.data?.filter(isCounted).length;
+  const countRows = (isCounted: (movement: Movement) => boolean) => movements.data?.filter(isCounted).length;
   return (
     <Figures
       hasFailed={movements.error !== null}
       figures={[
         {
           label: t(isFiltered ? 'stockMovements.figures.filtered' : 'stockMovements.figures.all'),
-          value: count(() => true),
+          value: countRows(() => true),
           note: t('stockMovements.figures.newest', { count: NEWEST }),
         },
-        { label: t('stockMovements.figures.in'), value: count(row => row.movement_type === 'IN') },
-        { label: t('stockMovements.figures.out'), value: count(row => row.movement_type === 'OUT') },
+        { label: t('stockMovements.figures.in'), value: countRows(row => row.movement_type === 'IN') },
+        { label: t('stockMovements.figures.out'), value: countRows(row => row.movement_type === 'OUT') },
         {
           label: t('stockMovements.figures.adjustments'),
-          value: count(row => row.reference_type === 'ADJUSTMENT'),
+          value: countRows(row => row.reference_type === 'ADJUSTMENT'),
         },
       ]}
     />

@@ -14,14 +14,14 @@ import { LocationModal } from '../LocationModal.tsx';
 import { ProductModal } from '../products/ProductModal.tsx';
 import { choiceOf, type MovementForm } from './movementForm.ts';
 
-interface MovementPlaceProps {
+interface ProductLocationFieldsProps {
   form: MovementForm;
-  /** Both have been decided before. */
+  /** True if product and location are preset and cannot be changed. */
   isFixed: boolean;
 }
 
-/** What moves and where. What the shop lacks is created on the way, and then chosen. */
-export function MovementPlace({ form, isFixed }: MovementPlaceProps) {
+/** Fields for the product and the location. A missing one can be created here, and is then selected. */
+export function MovementPlace({ form, isFixed }: ProductLocationFieldsProps) {
   const { t } = useTexts();
   const products = useChoices<ProductChoice>('/products');
   const locations = useChoices<Location>('/locations');
@@ -38,7 +38,7 @@ export function MovementPlace({ form, isFixed }: MovementPlaceProps) {
   });
   const chooseProduct = async ({ product_id, item_type }: Product) => {
     await products.refetch();
-    // A service is never in stock.
+    // A service has no stock, so it cannot be selected.
     if (item_type !== 'service') form.setValue('product_id', String(product_id), { shouldValidate: true });
   };
   const chooseLocation = async ({ location_id }: Location) => {
@@ -60,7 +60,7 @@ export function MovementPlace({ form, isFixed }: MovementPlaceProps) {
         onChoose={product.onChange}
         after={
           mayAddProduct && (
-            <Addition
+            <AddRecordButton
               label={t('modals.stockMovement.addProduct')}
               editor={close => <ProductModal onSaved={chooseProduct} onClose={close} />}
             />
@@ -74,7 +74,7 @@ export function MovementPlace({ form, isFixed }: MovementPlaceProps) {
         disabled={isFixed}
         after={
           mayAddLocation && (
-            <Addition
+            <AddRecordButton
               label={t('modals.stockMovement.addLocation')}
               editor={close => <LocationModal onSaved={chooseLocation} onClose={close} />}
             />
@@ -91,13 +91,13 @@ export function MovementPlace({ form, isFixed }: MovementPlaceProps) {
 const keyOf = ({ product_id }: ProductChoice) => String(product_id);
 const textOf = ({ name, sku }: ProductChoice) => (sku ? `${name} (${sku})` : name);
 
-interface AdditionProps {
+interface AddRecordButtonProps {
   label: string;
   editor: (close: () => void) => ReactNode;
 }
 
-/** Creates what a list lacks. */
-function Addition({ label, editor }: AdditionProps) {
+/** Button beside a selection that opens the dialog for a new record. */
+function AddRecordButton({ label, editor }: AddRecordButtonProps) {
   const [isAdding, setAdding] = useState(false);
   return (
     <>

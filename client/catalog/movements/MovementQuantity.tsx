@@ -12,20 +12,20 @@ import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
 import type { Product } from '../catalog.ts';
 import type { MovementForm } from './movementForm.ts';
 
-/** How much moves: no more than is there, and measured in whatever is at hand. */
+/** Quantity of a movement, limited to the stock for outgoing goods. Volumes can be converted from another unit. */
 export function MovementQuantity({ form }: { form: MovementForm }) {
   const { t } = useTexts();
   const chosen = form.watch('product_id');
   const product = useChoices<Product>('/products').data?.find(each => String(each.product_id) === chosen);
-  // Another product begins with a closed calculator.
-  const [measured, setMeasured] = useState<number>();
+  // The product whose calculator is open. Any other product starts with a closed one.
+  const [calculatorProductId, setCalculatorProductId] = useState<number>();
   const { onHand, isChecking, failure } = useStockOnHand(form);
   const { inventoryUnit, unit, product_id } = product ?? {};
   const volumeUnit = volumeUnitOf(inventoryUnit, unit);
-  const isMeasuring = measured !== undefined && measured === product_id;
-  // Without marks between thousands: somebody may type what stands here.
-  const there = onHand === undefined ? undefined : writeQuantity(onHand);
-  const available = there && `${t('fallback.availableQuantity')}: ${there}`;
+  const isCalculatorOpen = calculatorProductId !== undefined && calculatorProductId === product_id;
+  // Without thousands separators, because the user may copy the number into the field.
+  const onHandText = onHand === undefined ? undefined : writeQuantity(onHand);
+  const available = onHandText && `${t('fallback.availableQuantity')}: ${onHandText}`;
 
   const validate = (text: string) => {
     const doubt = doubtAbout(text, t);
@@ -33,9 +33,9 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
     const quantity = readQuantity(text) ?? 0;
     if (quantity <= 0) return t('controls.badQuantity');
     if (onHand === undefined || quantity <= onHand) return true;
-    return `${t('fallback.quantityNotAvailable')}: ${there}`;
+    return `${t('fallback.quantityNotAvailable')}: ${onHandText}`;
   };
-  // What is there may have become known, or another place been chosen, since the form was refused.
+  // Validates again: since the form was refused, the stock may have been read or another location selected.
   const fault = form.formState.errors.quantity && validate(form.watch('quantity'));
   return (
     <>
@@ -51,8 +51,8 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
               <IconButton
                 icon={FlaskConical}
                 label={t('modals.stockMovement.volume.title')}
-                aria-expanded={isMeasuring}
-                onClick={() => setMeasured(isMeasuring ? undefined : product_id)}
+                aria-expanded={isCalculatorOpen}
+                onClick={() => setCalculatorProductId(isCalculatorOpen ? undefined : product_id)}
               />
             )}
           </>
@@ -62,10 +62,10 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
       {volumeUnit && (
         <VolumeCalculator
           key={product_id}
-          isOpen={isMeasuring}
+          isOpen={isCalculatorOpen}
           ownUnit={volumeUnit}
           precision={inventoryUnit?.precision}
-          onClose={() => setMeasured(undefined)}
+          onClose={() => setCalculatorProductId(undefined)}
           onUse={quantity => form.setValue('quantity', writeQuantity(quantity), { shouldValidate: true })}
         />
       )}
@@ -73,7 +73,7 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
   );
 }
 
-/** What lies at the chosen place, for something that is about to leave it. Unknown, the server alone decides. */
+/** Stock at the selected location, for outgoing goods. While it is unknown, only the server checks the quantity. */
 function useStockOnHand(form: MovementForm) {
   const [direction, product, location] = form.watch(['movement_type', 'product_id', 'location_id']);
   const isNeeded = direction === 'OUT' && product !== '' && location !== '';

@@ -21,12 +21,12 @@ import {
 } from './movementForm.ts';
 
 interface StockMovementModalProps {
-  /** What has been decided before and cannot be changed here. */
+  /** Preset values, which cannot be changed here. */
   prefillData: Partial<MovementPreset>;
   onClose: () => void;
 }
 
-/** Goods that arrive or leave without a sale. */
+/** Dialog for a manual stock movement. Sales record their own. */
 export function StockMovementModal({ prefillData, onClose }: StockMovementModalProps) {
   const { t } = useTexts();
   const form = useForm({ defaultValues: newMovement(prefillData) });

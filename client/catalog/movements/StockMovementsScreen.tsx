@@ -17,15 +17,16 @@ import { StockMovementModal } from './StockMovementModal.tsx';
 import { useMovementColumns } from './useMovementColumns.tsx';
 
 const PATH = '/stockMovements';
-/** Some may correct the stock and do nothing else to it. */
+/** Preset for users who may record adjustments, but no other movements. */
 const ADJUSTMENT = { reference_type: 'ADJUSTMENT' } as const;
-const FORM = { withCashiers: true, offers: ['products', 'locations'] };
+/** The form offers products and locations, so the user must be allowed to read them. */
+const FORM_ACCESS = { withCashiers: true, offers: ['products', 'locations'] };
 
 export default function StockMovementsScreen() {
   const { t } = useTexts();
   const [isAdding, setAdding] = useState(false);
-  const mayAddAll = useRights('stockMovement', FORM).create;
-  const mayAdjust = useRights('stockMovementAdjustment', FORM).create;
+  const mayAddAll = useRights('stockMovement', FORM_ACCESS).create;
+  const mayAdjust = useRights('stockMovementAdjustment', FORM_ACCESS).create;
   const mayAdd = mayAddAll || mayAdjust;
 
   const newest = useReading<Movement[]>(`${PATH}?page=1&limit=${NEWEST}`);

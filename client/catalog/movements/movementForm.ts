@@ -3,10 +3,10 @@ import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 
-/** What people write down by hand. Sales record their own movements. */
+/** Movement types for manual entry. Sales record their own movements. */
 export const MANUAL_TYPES = ['ADJUSTMENT', 'OPENING_STOCK', 'TRANSFER', 'ORDER_PURCHASE'] as const;
 
-/** What is chosen from lists, unless it was decided before the form opens. */
+/** Selections that may be preset when the form opens. */
 export interface MovementPreset {
   reference_type: (typeof MANUAL_TYPES)[number];
   movement_type: 'IN' | 'OUT';
@@ -25,21 +25,21 @@ export const newMovement = (preset: Partial<MovementPreset>) => ({
   description: '',
 });
 
-/** What the form of a movement holds, as it is typed and chosen. */
+/** Values of the form, as typed and selected. */
 export type MovementValues = ReturnType<typeof newMovement>;
 
 export type MovementForm = UseFormReturn<MovementValues>;
 
-/** A list whose choice the form holds. */
+/** Props of a select whose value the form holds. */
 export const choiceOf = (form: MovementForm, field: keyof MovementPreset, t: Translate) => ({
-  // `required` would ask the list, which does not show yet what was created a moment ago.
+  // Not the `required` of react-hook-form: it reads the select element, which lacks a record created a moment ago.
   ...fieldsOf(form)(field, rulesOf(t).required),
   value: form.watch(field),
 });
 
 export const onlyArrives = (type: string) => type === 'OPENING_STOCK' || type === 'ORDER_PURCHASE';
 
-/** What the server stores. Only what arrives has a lot and an expiry date. */
+/** Request body. Only incoming goods have a lot and an expiry date. */
 export function movementOf(values: MovementValues) {
   const { lot_number, expiration_date, description, ...movement } = values;
   const arrival = {

@@ -5,21 +5,21 @@ import type { useDate } from '../../shell/session/companySettings.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 
-/** How many movements are counted and can be narrowed; the journal itself has no end. */
+/** Only the newest movements are counted and filtered, because their number grows without limit. */
 export const NEWEST = 500;
 
 export type Movement = Answer<typeof listMovements>['data'][number];
 
-/** "+1.200,5" for what came in, "-3" for what went out. */
+/** "+1.200,5" for incoming goods, "-3" for outgoing ones. */
 export const formatMovementQuantity = ({ movement_type, quantity }: Movement) =>
   `${movement_type === 'IN' ? '+' : '-'}${formatQuantity(quantity)}`;
 
-/** Why goods came or went. */
+/** The reason for a movement, e.g. a sale. */
 export const referenceTypeLabel = ({ reference_type }: Movement, t: Translate) =>
   reference_type && t(`stockMovements.references.${reference_type}`);
 
-/** What the journal can be narrowed by. */
-export function movementFields(t: Translate, writeDate: ReturnType<typeof useDate>): QueryFields<Movement> {
+/** Fields by which movements can be filtered. */
+export function movementFields(t: Translate, formatDate: ReturnType<typeof useDate>): QueryFields<Movement> {
   const field = (
     value: keyof Dictionary['stockMovements']['fields'],
     read: QueryField<Movement>['read'],
@@ -33,7 +33,7 @@ export function movementFields(t: Translate, writeDate: ReturnType<typeof useDat
     field('reference_type', movement => referenceTypeLabel(movement, t)),
     field('description', ({ description }) => description),
     field('lot_number', ({ lot_number }) => lot_number),
-    field('expiration_date', ({ expiration_date: day }) => day && writeDate(day)),
+    field('expiration_date', ({ expiration_date: day }) => day && formatDate(day)),
     field('quantity', ({ quantity }) => quantity, 'number'),
   ];
 }

@@ -7,17 +7,16 @@ import { formatMovementQuantity, type Movement, referenceTypeLabel } from './mov
 
 const toneOf = ({ movement_type }: Movement) => (movement_type === 'IN' ? 'good' : 'bad');
 
-/** What the journal tells of a movement. */
 export function useMovementColumns(): Column<Movement>[] {
   const { t } = useTexts();
-  const writeDate = useDate();
-  const writeTime = useDateTime();
+  const formatDate = useDate();
+  const formatTime = useDateTime();
   return [
     {
       title: t('stockMovements.date'),
       place: 'detail',
       text: 'code',
-      cell: row => writeTime(row.created_at),
+      cell: row => formatTime(row.created_at),
     },
     {
       title: t('stockMovements.product'),
@@ -48,7 +47,7 @@ export function useMovementColumns(): Column<Movement>[] {
       title: t('stockMovements.expiry'),
       isSpare: true,
       text: 'code',
-      cell: ({ expiration_date }) => (expiration_date ? writeDate(expiration_date) : '-'),
+      cell: ({ expiration_date }) => (expiration_date ? formatDate(expiration_date) : '-'),
     },
     {
       title: t('stockMovements.notes'),

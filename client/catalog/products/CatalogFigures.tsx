@@ -11,11 +11,11 @@ import { isService } from './productRules.ts';
 
 interface CatalogFiguresProps {
   catalog: Reading<Product[]>;
-  /** How many of them the rules leave, while there are rules. */
+  /** Number of products that match the filter; undefined without a filter. */
   filtered: number | undefined;
 }
 
-/** What the catalog is worth, and what needs attention in it. */
+/** Key figures of the catalog: its size, stock value and margin, and the lots that expire soon. */
 export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const { t } = useTexts();
   const money = useMoney();

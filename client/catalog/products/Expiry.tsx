@@ -3,16 +3,16 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { type Lot, timeLeft, toneOf } from './expiries.ts';
 
-/** When the next goods of a product expire, and how much that matters today. */
+/** Expiry date of a product's next lot, with a badge for its urgency. */
 export function Expiry({ lot }: { lot: Lot | undefined }) {
   const { t } = useTexts();
-  const writeDate = useDate();
+  const formatDate = useDate();
   if (!lot) return t('products.noDate');
   return (
     <>
       <Badge tone={toneOf(lot)}>{t(`products.expiries.${lot.status}`)}</Badge>
       <p className="expiry small-print">
-        {writeDate(lot.expiration_date)} · {timeLeft(lot.days_until_expiration, t)}
+        {formatDate(lot.expiration_date)} · {timeLeft(lot.days_until_expiration, t)}
         <br />
         {lot.lot_number ? t('products.lot', { number: lot.lot_number }) : t('products.noLot')}
       </p>

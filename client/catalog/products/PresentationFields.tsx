@@ -26,24 +26,24 @@ interface PresentationFieldsProps {
   index: number;
   units: readonly MeasurementUnit[];
   onMakeMain: () => void;
-  /** None for the only presentation. */
+  /** Undefined for the only presentation, which cannot be removed. */
   onRemove: (() => void) | undefined;
 }
 
-/** One of the ways in which a product is sold. */
+/** Fields of one presentation, i.e. one way in which a product is sold. */
 export function PresentationFields(props: PresentationFieldsProps) {
   const { price, form, index, units, onMakeMain, onRemove } = props;
   const { t } = useTexts();
   const row = `presentations.${index}` as const;
-  // A product may have hundreds of presentations, and typing into one shall not draw the others again.
+  // Watches this presentation only: a product may have hundreds, and typing must not render them all.
   const values = useWatch({ control: form.control, name: row });
   const field = fieldsOf(form);
 
-  const followUnit = (id: string) => {
+  const applyUnit = (id: string) => {
     const unit = units.find(({ unit_id }) => String(unit_id) === id);
     if (unit) form.setValue(row, { ...form.getValues(row), ...quantitiesOf(unit) });
   };
-  const followSize = (size: string) => {
+  const updatePrice = (size: string) => {
     if (values.hasOwnPrice) return;
     const { isSubmitted } = form.formState;
     form.setValue(`${row}.sale_price`, priceOfSize(price, size), { shouldValidate: isSubmitted });
@@ -80,7 +80,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
       <SelectField
         label={t('presentations.unit')}
         {...form.register(`${row}.presentation_unit_id`, {
-          onChange: ({ target }) => followUnit(target.value),
+          onChange: ({ target }) => applyUnit(target.value),
         })}
         value={values.presentation_unit_id}
       >
@@ -93,7 +93,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
         note={t('presentations.equivalenceNote')}
         {...field(`${row}.equivalence_units`, {
           validate: isPositive,
-          onChange: ({ target }) => followSize(target.value),
+          onChange: ({ target }) => updatePrice(target.value),
         })}
       />
       <NumberField

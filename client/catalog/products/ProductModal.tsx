@@ -22,7 +22,7 @@ export function ProductModal(props: RecordModalProps<Product>) {
     valuesOf,
     bodyOf: pricesOf,
     onRefused: (reason): boolean => {
-      // The server names the value in every language.
+      // In every language, the server's message about a duplicate SKU contains this text.
       if (!reason.includes("sku: '")) return false;
       form.setError('sku', { message: t('modals.product.duplicateSKU') }, { shouldFocus: true });
       toastService.error(t('modals.product.duplicateSKU'), t('modals.product.duplicateSKUDesc'));

@@ -6,13 +6,13 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
 
-interface ProductPhotoProps {
-  /** Where the stored one lies, or the one that was picked; an empty text for none. */
+interface ProductImageFieldProps {
+  /** Path of the stored image, or the picked file; an empty string for none. */
   image: string | File;
   onChange: (image: string | File) => void;
 }
 
-export function ProductPhoto({ image, onChange }: ProductPhotoProps) {
+export function ProductPhoto({ image, onChange }: ProductImageFieldProps) {
   const { t } = useTexts();
   const picked = useAddressOf(image instanceof File ? image : undefined);
   const preview = image instanceof File ? picked : pictureAddress(image);

@@ -30,7 +30,7 @@ interface ProductPresentationsModalProps {
   onClose: () => void;
 }
 
-/** All ways in which a product is sold. They are stored together. */
+/** Dialog for all presentations of a product, which are saved together. */
 export function ProductPresentationsModal({ id, name, onClose }: ProductPresentationsModalProps) {
   const { t } = useTexts();
   const stored = useQuery({

@@ -16,21 +16,21 @@ import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
 import type { MeasurementUnit, Product } from '../catalog.ts';
 import type { ProductValues } from './productForm.ts';
 
-interface ProductPricesProps {
+interface ProductPriceFieldsProps {
   form: UseFormReturn<ProductValues>;
-  /** The unit in which the product is counted, once it has been chosen. */
+  /** The unit in which the product is counted; undefined until one is selected. */
   unit: MeasurementUnit | undefined;
-  /** The product as it is, unless it is a new one. */
+  /** The stored product; undefined for a new one. */
   stored: Product | undefined;
 }
 
-/** What a product costs the shop and what it costs the customer, with the sums that lead there. */
-export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
+/** Fields for the cost and the selling price, with a calculator for each. */
+export function ProductPrices({ form, unit, stored }: ProductPriceFieldsProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
-  /** The cost that came along with a price. It follows the next one. */
-  const [takenCost, setTakenCost] = useState<number>();
+  /** The cost that the margin calculator has filled in. Its next result may replace it, but not a typed cost. */
+  const [calculatedCost, setCalculatedCost] = useState<number>();
   const field = fieldsOf(form);
   const [kind, typedCost] = form.watch(['item_type', 'cost_price']);
   const cost = readAmount(typedCost);
@@ -38,8 +38,9 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
   const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
   const write = (name: 'cost_price' | 'selling_price', amount: number) =>
     form.setValue(name, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
-  const keeping = stored?.presentations?.filter(each => each.is_active && !followsPrice(each, stored)) ?? [];
-  const kept = keeping.map(({ name, sale_price }) => `${name} (${money(sale_price)})`).join(', ');
+  const unchanged =
+    stored?.presentations?.filter(each => each.is_active && !followsPrice(each, stored)) ?? [];
+  const kept = unchanged.map(({ name, sale_price }) => `${name} (${money(sale_price)})`).join(', ');
 
   const choice = kind === 'product' && (
     <div className="whole">
@@ -54,7 +55,7 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
       />
     </div>
   );
-  const placeOf = (name: typeof calculator) => ({
+  const panelPropsOf = (name: typeof calculator) => ({
     isOpen: calculator === name,
     onClose: () => setCalculator(undefined),
     choice,
@@ -90,7 +91,7 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
         {...field('selling_price', { validate: isAmount })}
       />
       <CostCalculator
-        {...placeOf('volume')}
+        {...panelPropsOf('volume')}
         ownUnit={volumeUnit}
         symbol={unit?.symbol || volumeUnit?.symbol}
         onUse={amount => {
@@ -99,14 +100,14 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
         }}
       />
       <MarginCalculator
-        {...placeOf('margin')}
+        {...panelPropsOf('margin')}
         cost={cost}
         onUse={(price, baseCost) => {
           write('selling_price', price);
-          if (cost && cost !== takenCost) return;
-          // Without a cost, all that is sold would count as profit.
+          if (cost && cost !== calculatedCost) return;
+          // Also fills in a missing cost: without one, the whole price would count as profit.
           write('cost_price', baseCost);
-          setTakenCost(baseCost);
+          setCalculatedCost(baseCost);
         }}
       />
     </>

@@ -113,7 +113,7 @@ export default function ProductsScreen() {
   );
 }
 
-/** All products and services of a kind, for what the server's pages cannot tell. */
+/** The whole catalog or one kind of it, for key figures and filters: a page of the server's list is not enough. */
 function useCatalog(kind: Kind) {
   const all = useChoices<Product>(PATH);
   return {

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { request } from '../../shell/session/api.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 
-/** Goods that arrived together and expire together. */
+/** Goods that arrived together and expire on the same day. */
 export interface Lot {
   product_id: number;
   status: 'expired' | 'critical' | 'warning' | 'ok';
@@ -11,7 +11,7 @@ export interface Lot {
   lot_number: string | null;
 }
 
-/** The lot of each product that expires next, however far that is: whoever has typed a date finds it. */
+/** The next lot to expire of each product. The period of a hundred years includes every date that a user enters. */
 export const useExpiries = () =>
   useQuery({
     queryKey: ['/stockMovements', 'expiring'],
@@ -25,7 +25,7 @@ const TONES = { expired: 'bad', critical: 'bad', warning: 'warn', ok: 'good' } a
 
 export const toneOf = ({ status }: Lot) => TONES[status];
 
-/** How long the goods will last, in words. */
+/** Days until the expiry as text, e.g. "tomorrow". */
 export function timeLeft(days: number, t: Translate): string {
   if (days < 0) return t('products.daysAgo', { count: -days });
   if (days === 0) return t('products.today');

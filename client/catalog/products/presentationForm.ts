@@ -7,7 +7,7 @@ const EMPTY = {
   name: '',
   equivalence_units: '1',
   sale_price: '',
-  /** Somebody has typed the price; until then it follows the size. */
+  /** True once the user has typed a price. Until then the price follows `equivalence_units`. */
   hasOwnPrice: false,
   barcode: '',
   is_default: false,
@@ -16,16 +16,15 @@ const EMPTY = {
   quantity_step: '',
 };
 
-/** What the form of a presentation holds, as it is typed and chosen. */
+/** Values of the form, as typed and selected. */
 export type PresentationValues = typeof EMPTY & {
-  /** That of the stored one; 0 for the way in which a product is sold until somebody stores one. */
+  /** Id of the stored presentation; 0 for the default one of a product that has none stored. */
   key?: number;
 };
 
-/** How fine the quantities are comes from the unit. */
+/** Fields that change together: the unit determines how quantities are entered. */
 export const PRESENTATION_GROUPS = [['presentation_unit_id', 'allows_decimal_quantity', 'quantity_step']];
 
-/** What a product is, and in which ways it is sold. */
 export interface SoldProduct {
   product: Product;
   presentations: Presentation[];
@@ -33,13 +32,13 @@ export interface SoldProduct {
 
 export const valuesOf = ({ product, presentations }: SoldProduct) => ({
   presentations:
-    presentations.length > 0 ? presentations.map(toPresentationFormValue) : [firstPresentation(product)],
+    presentations.length > 0 ? presentations.map(toPresentationFormValue) : [defaultPresentation(product)],
 });
 
-/** Of one unit of a product. */
+/** Selling price of one unit of a product. */
 export type Price = Product['selling_price'] | undefined;
 
-/** What so many units of the product cost. Nothing is written where nobody knows. */
+/** Price of a typed number of units, as text; empty if the price or the number is unknown. */
 export function priceOfSize(price: Price, size: string): string {
   const units = readQuantity(size);
   return typeof price !== 'number' || units === undefined ? '' : writeAmount(price * units);
@@ -50,8 +49,8 @@ export const newPresentation = (price: Price): PresentationValues => ({
   sale_price: priceOfSize(price, '1'),
 });
 
-/** A product is first of all sold as it is counted. */
-function firstPresentation(product: Product): PresentationValues {
+/** Default presentation of a product that has none stored: it is sold in the unit in which it is counted. */
+function defaultPresentation(product: Product): PresentationValues {
   const { inventoryUnit, unit } = product;
   return {
     ...newPresentation(product.selling_price),
@@ -65,16 +64,16 @@ function firstPresentation(product: Product): PresentationValues {
   };
 }
 
-/** A unit knows whether its quantities have decimals, and how fine they are. */
+/** The quantity settings that a presentation takes over from its unit. */
 export const quantitiesOf = (unit: MeasurementUnit) => ({
   allows_decimal_quantity: unit.allows_decimals,
   quantity_step: writeQuantity(unit.quantity_step || 1),
 });
 
-/** Sold by exact measure, and not by the piece. */
+/** True if the product is sold by exact measure, and not by the piece. */
 export const isBulk = (row: PresentationValues) => row.allows_decimal_quantity === true;
 
-/** Where a presentation says nothing of its quantities, its unit does. */
+/** Quantity settings that the presentation lacks come from its unit. */
 function toPresentationFormValue(stored: Presentation): PresentationValues {
   const { presentationUnit: unit } = stored;
   const step = stored.quantity_step ?? unit?.quantity_step;
@@ -90,7 +89,7 @@ function toPresentationFormValue(stored: Presentation): PresentationValues {
   };
 }
 
-/** What the server stores. */
+/** The presentation as the server expects it in a request. */
 export const presentationOf = ({ hasOwnPrice: _, key, ...values }: PresentationValues) => ({
   ...values,
   presentation_id: key || undefined,

@@ -11,25 +11,25 @@ export const NEW_PRODUCT = {
   description: '',
   cost_price: '',
   selling_price: '',
-  /** Where its picture lies, or the one that was picked; none where it shall have none. */
+  /** Path of the stored image, or the picked file; an empty string for none. */
   image: '' as string | File,
 };
 
-/** What the form of a product holds, as it is typed and chosen. */
+/** Values of the form, as typed and selected. */
 export type ProductValues = typeof NEW_PRODUCT;
 
-const priceOf = (value: number | null) => (value === null ? '' : writeAmount(value));
+const priceTextOf = (value: number | null) => (value === null ? '' : writeAmount(value));
 
 export const valuesOf = (product: Product): ProductValues => ({
   ...valuesIn(product, NEW_PRODUCT),
   item_type: product.item_type === 'service' ? 'service' : 'product',
   category_id: String(product.category_id ?? ''),
   inventory_unit_id: String(product.inventory_unit_id ?? ''),
-  cost_price: priceOf(product.cost_price),
-  selling_price: priceOf(product.selling_price),
+  cost_price: priceTextOf(product.cost_price),
+  selling_price: priceTextOf(product.selling_price),
 });
 
-/** A price that was emptied is none. */
+/** The prices as the server expects them: an empty field removes the price. */
 export const pricesOf = ({ cost_price, selling_price }: ProductValues) => ({
   cost_price: readAmount(cost_price) ?? null,
   selling_price: readAmount(selling_price) ?? null,

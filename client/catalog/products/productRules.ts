@@ -4,19 +4,19 @@ import type { Product } from '../catalog.ts';
 
 export const isService = ({ item_type }: Product) => item_type === 'service';
 
-/** What a product is counted in: "Litro (L)". */
+/** Label of the unit in which a product is counted: "Litro (L)". */
 export const unitOf = ({ inventoryUnit, unit }: Product) =>
   inventoryUnit ? `${inventoryUnit.name} (${inventoryUnit.symbol})` : unit;
 
-const asWritten = (text: string) => text.trim().toLowerCase();
+const normalizeText = (text: string) => text.trim().toLowerCase();
 
-/** What the catalog can be narrowed by. Accents count, as they do in the search. */
+/** Fields by which products can be filtered. Accents matter, as in the search. */
 export function productFields(t: Translate): QueryFields<Product> {
   const field = (
     value: keyof Dictionary['products']['fields'],
     type: QueryField<Product>['type'],
     read: QueryField<Product>['read'],
-  ) => ({ value, label: t(`products.fields.${value}`), type, read, fold: asWritten });
+  ) => ({ value, label: t(`products.fields.${value}`), type, read, fold: normalizeText });
   return [
     field('name', 'text', product => product.name),
     field('sku', 'text', product => product.sku),
@@ -28,8 +28,8 @@ export function productFields(t: Translate): QueryFields<Product> {
   ];
 }
 
-/** Whether a search means the product. */
+/** True if the name, SKU or category contains the search text. */
 export function isFound({ name, sku, category }: Product, search: string): boolean {
-  const wanted = asWritten(search);
-  return [name, sku, category?.name].some(text => asWritten(text ?? '').includes(wanted));
+  const searchText = normalizeText(search);
+  return [name, sku, category?.name].some(text => normalizeText(text ?? '').includes(searchText));
 }

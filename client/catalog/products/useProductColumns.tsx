@@ -6,7 +6,7 @@ import { Expiry } from './Expiry.tsx';
 import { useExpiries } from './expiries.ts';
 import { isService, unitOf } from './productRules.ts';
 
-/** What the list of products tells besides the names. */
+/** The columns beside the name. */
 export function useProductColumns(): Column<Product>[] {
   const { t } = useTexts();
   const money = useMoney();
@@ -39,7 +39,7 @@ export function useProductColumns(): Column<Product>[] {
       place: 'detail',
       cell: row => {
         if (isService(row)) return t('products.neverExpires');
-        // Until the dates are there, nobody says that there is none.
+        // Stays empty until the expiry dates are read: "no date" could be untrue.
         return expiries && <Expiry lot={expiries.get(row.product_id)} />;
       },
     },

@@ -9,23 +9,23 @@ import type { StockRow } from './stockGrid.ts';
 
 interface InventoryFiguresProps {
   grid: Reading<StockRow[]>;
-  /** The rows that searches and filters have left. */
+  /** The rows that match the searches and filters. */
   found: readonly StockRow[] | undefined;
   isNarrowed: boolean;
 }
 
-type Name = 'all' | 'filtered' | 'products' | 'locations' | 'value' | 'reserved' | 'alerts';
+type FigureName = 'all' | 'filtered' | 'products' | 'locations' | 'value' | 'reserved' | 'alerts';
 
-/** What lies in the shop, and what it is worth. */
+/** Key figures of the inventory: its size, value, reserved part and alerts. */
 export function InventoryFigures({ grid, found, isNarrowed }: InventoryFiguresProps) {
   const { t } = useTexts();
   const money = useMoney();
   const sums = useMemo(() => found && sumUp(found), [found]);
-  const figure = (name: Name, value: Figure['value'], beside?: number): Figure => ({
+  const figure = (name: FigureName, value: Figure['value'], noteCount?: number): Figure => ({
     label: t(`inventoryOverview.figures.${name}`),
     value,
     note: t(`inventoryOverview.figures.${name}Note`, {
-      count: beside === undefined ? '–' : formatQuantity(beside),
+      count: noteCount === undefined ? '–' : formatQuantity(noteCount),
     }),
   });
   return (

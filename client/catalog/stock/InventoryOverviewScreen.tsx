@@ -25,12 +25,12 @@ export default function InventoryOverviewScreen() {
     grid,
   );
   const { data } = filter.among ?? grid;
-  const wanted = useMemo(
+  const shownRows = useMemo(
     () => (isOutOnly ? data?.filter(row => statusOf(row) === 'out') : data),
     [data, isOutOnly],
   );
-  const list = useStockList({ ...grid, data: wanted }, [isOutOnly, filter.among?.narrowedBy]);
-  const arrivals = useArrivals();
+  const list = useStockList({ ...grid, data: shownRows }, [isOutOnly, filter.among?.narrowedBy]);
+  const receiveStock = useArrivals();
 
   return (
     <>
@@ -54,8 +54,8 @@ export default function InventoryOverviewScreen() {
       >
         <DataTable
           query={list.rows}
-          columns={[...useInventoryColumns(), ...arrivals.columns]}
-          keyOf={row => row.place}
+          columns={[...useInventoryColumns(), ...receiveStock.columns]}
+          keyOf={row => row.key}
           empty={
             list.isNarrowed ? (
               <Empty icon={Warehouse} title={t('inventoryOverview.noInventory')}>
@@ -66,7 +66,7 @@ export default function InventoryOverviewScreen() {
             )
           }
         />
-        {arrivals.dialog}
+        {receiveStock.dialog}
       </ListCard>
     </>
   );

@@ -6,7 +6,7 @@ interface LiveSearchProps {
   onSearch: (text: string) => void;
 }
 
-/** Narrows a list at every key. The letter shows before thousands of rows have been looked through. */
+/** Search field that filters at every key. The transition shows the letter before thousands of rows are filtered. */
 export function LiveSearch({ label, onSearch }: LiveSearchProps) {
   const [typed, setTyped] = useState('');
   const type = (text: string) => {

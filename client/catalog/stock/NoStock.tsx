@@ -3,7 +3,7 @@ import { Link } from 'react-router';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Empty } from '../../shell/ui/Signs.tsx';
 
-/** Before anything can lie anywhere, the shop needs a product and a location. */
+/** Empty state of the stock lists. It leads to products and locations, because stock needs one of each. */
 export function NoStock() {
   const { t } = useTexts();
   return (

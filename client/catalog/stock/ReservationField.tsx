@@ -11,7 +11,7 @@ interface ReservationFieldProps {
   reservations: ReturnType<typeof useReservations>;
 }
 
-/** How much of a product is set aside at a location. */
+/** Form for the reserved quantity of a product at a location. */
 export function ReservationField({ row, reservations }: ReservationFieldProps) {
   const { t } = useTexts();
   const { textOf, type, save, isSaving } = reservations;

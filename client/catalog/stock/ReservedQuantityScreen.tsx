@@ -19,7 +19,7 @@ export default function ReservedQuantityScreen() {
   const list = useStockList(useStockGrid());
   const mayReserve = useRights('reservedQuantity', { withCashiers: true }).update;
   const reservations = useReservations();
-  const arrivals = useArrivals();
+  const receiveStock = useArrivals();
   const columns: Column<StockRow>[] = [
     {
       title: t('reservedQuantity.productName'),
@@ -64,8 +64,8 @@ export default function ReservedQuantityScreen() {
     >
       <DataTable
         query={list.rows}
-        columns={[...columns, ...arrivals.columns]}
-        keyOf={row => row.place}
+        columns={[...columns, ...receiveStock.columns]}
+        keyOf={row => row.key}
         isWhole
         empty={
           list.isNarrowed ? (
@@ -77,7 +77,7 @@ export default function ReservedQuantityScreen() {
           )
         }
       />
-      {arrivals.dialog}
+      {receiveStock.dialog}
     </ListCard>
   );
 }

@@ -2,14 +2,14 @@ import type { ReactNode } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { StockRow } from './stockGrid.ts';
 
-interface StockPlaceProps {
+interface StockItemCellProps {
   row: StockRow;
-  /** What else only a phone says here, where a row has no columns. */
+  /** Further details for phones, where a row has no columns. */
   children?: ReactNode;
 }
 
-/** What lies where. */
-export function StockPlace({ row: { product, location }, children }: StockPlaceProps) {
+/** Product of a stock row, with its SKU; on phones with its location instead. */
+export function StockPlace({ row: { product, location }, children }: StockItemCellProps) {
   const { t } = useTexts();
   return (
     <>

@@ -3,19 +3,19 @@ import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { atCost } from '../products/catalogWorth.ts';
 import type { StockRow } from './stockGrid.ts';
 
-/** From here on downwards somebody should buy more. */
-const LOW = 5;
+/** Available quantities up to this one count as low stock. */
+const MAX_LOW_STOCK = 5;
 
-/** Whether there is enough of a product at a location, after what is set aside. */
+/** Stock status of a product at a location, without the reserved quantity. */
 export function statusOf({ available_quantity }: StockRow) {
   if (available_quantity <= 0) return 'out';
-  return available_quantity <= LOW ? 'low' : 'ok';
+  return available_quantity <= MAX_LOW_STOCK ? 'low' : 'ok';
 }
 
 export const worthOfRow = ({ product, available_quantity }: StockRow) =>
   atCost(product.cost_price, available_quantity);
 
-/** What the inventory can be narrowed by. */
+/** Fields by which the inventory can be filtered. */
 export function inventoryFields(t: Translate): QueryFields<StockRow> {
   const field = (
     value: keyof Dictionary['inventoryOverview']['fields'],

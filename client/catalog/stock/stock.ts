@@ -6,5 +6,5 @@ export const STOCK = '/reserved-quantities';
 
 export type AvailableStock = Answer<typeof getAvailableTotals>;
 
-/** What is left of each product at all locations together. */
+/** The available quantity of each product over all locations. */
 export const useAvailableStock = () => useReading<AvailableStock>(`${STOCK}/available`);

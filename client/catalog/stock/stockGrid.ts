@@ -7,40 +7,41 @@ import { request } from '../../shell/session/api.ts';
 import type { Location, Product } from '../catalog.ts';
 import { STOCK } from './stock.ts';
 
-interface Place {
+interface StockIds {
   product_id: number;
   location_id: number;
 }
 
-interface Stored {
+interface StoredQuantities {
   quantity: number;
-  /** The part that is set aside; it may be promised before the goods arrive. */
+  /** May exceed `quantity`, because goods can be reserved before they arrive. */
   reserved_quantity: number;
 }
 
-/** A product at a location, whether it has ever lain there or not. */
-export interface StockRow extends Place, Partial<Stored> {
-  place: string;
+/** A product at a location, even if it was never in stock there. */
+export interface StockRow extends StockIds, Partial<StoredQuantities> {
+  /** Made by `stockKeyOf`. */
+  key: string;
   product: Product;
   location: Location;
   quantity: number;
-  /** Less than nothing where more is promised than there is. */
+  /** `quantity` without the reserved part; negative if more is reserved than in stock. */
   available_quantity: number;
 }
 
-export const placeOf = ({ product_id, location_id }: Place) => `${product_id}-${location_id}`;
+export const placeOf = ({ product_id, location_id }: StockIds) => `${product_id}-${location_id}`;
 
-/** Every product at every location. Services lie nowhere. */
+/** Every combination of product and location. Services have no stock. */
 export function useStockGrid(): Reading<StockRow[]> {
   const products = useChoices<Product>('/products');
   const locations = useChoices<Location>('/locations');
   const stock = useQuery({
     queryKey: [STOCK, 'all'],
     queryFn: async () => {
-      const { data } = await request<(Place & Stored)[]>(`${STOCK}?include_all=true`);
+      const { data } = await request<(StockIds & StoredQuantities)[]>(`${STOCK}?include_all=true`);
       return new Map(
-        data.map(({ quantity, reserved_quantity, ...place }) => [
-          placeOf(place),
+        data.map(({ quantity, reserved_quantity, ...ids }) => [
+          placeOf(ids),
           { quantity, reserved_quantity },
         ]),
       );
@@ -56,16 +57,16 @@ export function useStockGrid(): Reading<StockRow[]> {
 const gridOf = (
   products: readonly Product[],
   locations: readonly Location[],
-  stock: ReadonlyMap<string, Stored>,
+  stock: ReadonlyMap<string, StoredQuantities>,
 ): StockRow[] =>
   products
     .filter(({ item_type }) => item_type !== 'service')
     .flatMap(product =>
       locations.map(location => {
-        const keys = { product_id: product.product_id, location_id: location.location_id };
-        const place = placeOf(keys);
-        const stored = { quantity: 0, ...stock.get(place) };
+        const ids = { product_id: product.product_id, location_id: location.location_id };
+        const key = placeOf(ids);
+        const stored = { quantity: 0, ...stock.get(key) };
         const available_quantity = roundQuantity(stored.quantity - (stored.reserved_quantity ?? 0));
-        return { ...keys, ...stored, available_quantity, place, product, location };
+        return { ...ids, ...stored, available_quantity, key, product, location };
       }),
     );

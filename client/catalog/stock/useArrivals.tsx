@@ -9,16 +9,20 @@ import type { StockRow } from './stockGrid.ts';
 
 const PURCHASE = { reference_type: 'ORDER_PURCHASE', movement_type: 'IN' } as const;
 
-/** What lets somebody write down, beside each row, that more of the product has arrived there. */
+/** Table column with a button that records incoming goods for the row, and the dialog that it opens. */
 export function useArrivals() {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();
-  const [{ product_id, location_id } = {}, setPlace] = useState<Partial<StockRow>>();
+  const [{ product_id, location_id } = {}, setOpenRow] = useState<Partial<StockRow>>();
   const column: Column<StockRow> = {
     title: t('common.actions'),
     place: 'row-actions',
     cell: row => (
-      <IconButton icon={PackagePlus} label={t('inventoryOverview.addStock')} onClick={() => setPlace(row)} />
+      <IconButton
+        icon={PackagePlus}
+        label={t('inventoryOverview.addStock')}
+        onClick={() => setOpenRow(row)}
+      />
     ),
   };
   return {
@@ -26,7 +30,7 @@ export function useArrivals() {
     dialog: product_id && location_id && (
       <StockMovementModal
         prefillData={{ ...PURCHASE, product_id, location_id }}
-        onClose={() => setPlace(undefined)}
+        onClose={() => setOpenRow(undefined)}
       />
     ),
   };

@@ -8,17 +8,16 @@ import { statusOf, worthOfRow } from './inventory.ts';
 import { StockPlace } from './StockPlace.tsx';
 import type { StockRow } from './stockGrid.ts';
 
-const SIGNS = {
+const STATUS_BADGES = {
   out: { tone: 'bad', text: 'inventoryOverview.outOfStock' },
   low: { tone: 'warn', text: 'inventoryOverview.lowStock' },
   ok: { tone: 'good', text: 'inventoryOverview.inStock' },
 } as const;
 
-/** What the inventory tells of a product at a location. */
 export function useInventoryColumns(): Column<StockRow>[] {
   const { t } = useTexts();
   const money = useMoney();
-  const signOf = (row: StockRow) => SIGNS[statusOf(row)];
+  const badgeOf = (row: StockRow) => STATUS_BADGES[statusOf(row)];
   return [
     { title: t('inventoryOverview.product'), place: 'item-cell', cell: row => <StockPlace row={row} /> },
     { title: t('inventoryOverview.location'), text: 'name', cell: ({ location }) => location.name },
@@ -38,7 +37,7 @@ export function useInventoryColumns(): Column<StockRow>[] {
       isAmount: true,
       place: 'figure',
       cell: row => (
-        <span className={classes('toned', signOf(row).tone)}>{formatQuantity(row.available_quantity)}</span>
+        <span className={classes('toned', badgeOf(row).tone)}>{formatQuantity(row.available_quantity)}</span>
       ),
     },
     {
@@ -54,7 +53,7 @@ export function useInventoryColumns(): Column<StockRow>[] {
     {
       title: t('inventoryOverview.status'),
       place: 'detail',
-      cell: row => <Badge tone={signOf(row).tone}>{t(signOf(row).text)}</Badge>,
+      cell: row => <Badge tone={badgeOf(row).tone}>{t(badgeOf(row).text)}</Badge>,
     },
   ];
 }

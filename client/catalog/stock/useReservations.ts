@@ -8,16 +8,16 @@ import type { Reservation } from '../catalog.ts';
 import { STOCK } from './stock.ts';
 import { placeOf, type StockRow } from './stockGrid.ts';
 
-/** Whoever has typed on while a quantity was stored keeps that. */
+/** Discards the typed text of a saved quantity, unless the user has typed another one while it was saved. */
 function withoutStored(typed: Record<string, string>, stored: Reservation) {
   const { [placeOf(stored)]: text = '', ...others } = typed;
   return roundQuantity(readQuantity(text) ?? 0) === stored.reserved_quantity ? others : typed;
 }
 
-/** What is set aside at each place, typed and stored one by one. */
+/** State of the fields for reserved quantities, which are saved one by one. */
 export function useReservations() {
   const { t } = useTexts();
-  // It stays until it is stored, whatever is searched, turned over or read again meanwhile.
+  // Unsaved texts by row key. They outlast searches, page changes and newly read data.
   const [typed, setTyped] = useState<Record<string, string>>({});
   const saving = useChange<{ row: StockRow; quantity: number }, Reservation[]>({
     change: ({ row: { product_id, location_id }, quantity }) => ({
@@ -33,15 +33,15 @@ export function useReservations() {
     onShown: ([stored]) => stored && setTyped(typed => withoutStored(typed, stored)),
   });
 
-  const textOf = ({ place, reserved_quantity }: StockRow) =>
-    typed[place] ?? (reserved_quantity === undefined ? '' : writeQuantity(reserved_quantity));
+  const textOf = ({ key, reserved_quantity }: StockRow) =>
+    typed[key] ?? (reserved_quantity === undefined ? '' : writeQuantity(reserved_quantity));
   return {
     textOf,
     isSaving: saving.isPending,
-    /** Takes nothing that could not become a quantity. */
-    type: ({ place }: StockRow, text: string) => {
-      const mayBecomeOne = text.trim() === '' || readQuantity(text) !== undefined || doubtAbout(text, t);
-      if (mayBecomeOne) setTyped({ ...typed, [place]: text });
+    /** Ignores text that cannot become a quantity. */
+    type: ({ key }: StockRow, text: string) => {
+      const canBecomeQuantity = text.trim() === '' || readQuantity(text) !== undefined || doubtAbout(text, t);
+      if (canBecomeQuantity) setTyped({ ...typed, [key]: text });
     },
     save: (row: StockRow) => {
       const quantity = readQuantity(textOf(row));

@@ -3,7 +3,7 @@ import { type Reading, useList } from '../../shell/records/lists.ts';
 import { STOCK } from './stock.ts';
 import type { StockRow } from './stockGrid.ts';
 
-/** The stock page by page, as far as two searches leave it. `narrowedBy` says what else has narrowed the rows. */
+/** Paged stock list with a search by product and one by location. `narrowedBy` holds the other filters of the rows. */
 export function useStockList(rows: Reading<StockRow[]>, narrowedBy: readonly unknown[] = []) {
   const [product, searchProduct] = useState('');
   const [location, searchLocation] = useState('');

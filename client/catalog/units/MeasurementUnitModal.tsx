@@ -21,7 +21,7 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
     bodyOf: unitOf,
     groups: UNIT_GROUPS,
   });
-  const followDecimals = (areAllowed: boolean) => {
+  const updatePrecision = (areAllowed: boolean) => {
     const { precision, quantity_step } = withDecimals(form.getValues(), areAllowed);
     form.setValue('precision', precision, { shouldValidate: true });
     form.setValue('quantity_step', quantity_step, { shouldValidate: true });
@@ -43,7 +43,7 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
       <div className="whole">
         <Switch
           label={t('modals.unit.decimals')}
-          {...form.register('allows_decimals', { onChange: ({ target }) => followDecimals(target.checked) })}
+          {...form.register('allows_decimals', { onChange: ({ target }) => updatePrecision(target.checked) })}
         />
       </div>
       <NumberField

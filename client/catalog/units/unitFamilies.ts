@@ -1,6 +1,6 @@
 import type { Translate } from '../../shell/texts/translator.ts';
 
-/** What units measure, in the order in which the shop thinks of it. */
+/** Kinds of measurement units, the most common first. */
 export const UNIT_FAMILIES = ['count', 'weight', 'volume', 'length', 'surface', 'package', 'other'] as const;
 
 export function familyLabel(family: string, t: Translate): string {

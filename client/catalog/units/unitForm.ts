@@ -14,10 +14,10 @@ export const NEW_UNIT = {
   is_active: true,
 };
 
-/** How fine the quantities are goes with whether they may have decimals. */
+/** Fields that change together: precision and step depend on whether decimals are allowed. */
 export const UNIT_GROUPS = [['allows_decimals', 'precision', 'quantity_step']];
 
-/** What the form of a unit holds, as it is typed and chosen. */
+/** Values of the form, as typed and selected. */
 type UnitValues = typeof NEW_UNIT;
 
 export const valuesOf = (unit: CompanyUnit): UnitValues => ({
@@ -26,27 +26,30 @@ export const valuesOf = (unit: CompanyUnit): UnitValues => ({
   quantity_step: writeQuantity(unit.quantity_step),
 });
 
-const WHOLE = { precision: 0, quantity_step: 1 };
-const FINE = { precision: 3, quantity_step: 0.001 };
+const WHOLE_QUANTITIES = { precision: 0, quantity_step: 1 };
+const DECIMAL_QUANTITIES = { precision: 3, quantity_step: 0.001 };
 
-/** How fine the quantities are once they may have decimals, or may not any more. */
+/** Precision and step after decimals were allowed or forbidden. A step other than 1 stays when they are allowed. */
 export function withDecimals(values: UnitValues, areAllowed: boolean) {
-  const isCoarse = readQuantity(values.quantity_step) === WHOLE.quantity_step;
-  const precision = Number(values.precision) || FINE.precision;
+  const isWholeStep = readQuantity(values.quantity_step) === WHOLE_QUANTITIES.quantity_step;
+  const precision = Number(values.precision) || DECIMAL_QUANTITIES.precision;
   return areAllowed
     ? {
         precision: String(precision),
-        quantity_step: isCoarse ? writeQuantity(FINE.quantity_step) : values.quantity_step,
+        quantity_step: isWholeStep ? writeQuantity(DECIMAL_QUANTITIES.quantity_step) : values.quantity_step,
       }
-    : { precision: String(WHOLE.precision), quantity_step: String(WHOLE.quantity_step) };
+    : {
+        precision: String(WHOLE_QUANTITIES.precision),
+        quantity_step: String(WHOLE_QUANTITIES.quantity_step),
+      };
 }
 
-/** Without a code the server makes one of the symbol, or keeps the one that is there. */
+/** The values as the server expects them. Without a code it derives one from the symbol, or keeps the stored one. */
 export function unitOf(values: UnitValues) {
-  const usual = values.allows_decimals ? FINE : WHOLE;
+  const defaults = values.allows_decimals ? DECIMAL_QUANTITIES : WHOLE_QUANTITIES;
   return {
     code: values.code.trim() || undefined,
-    precision: values.allows_decimals ? Number(values.precision) || usual.precision : usual.precision,
-    quantity_step: readQuantity(values.quantity_step) || usual.quantity_step,
+    precision: values.allows_decimals ? Number(values.precision) || defaults.precision : defaults.precision,
+    quantity_step: readQuantity(values.quantity_step) || defaults.quantity_step,
   };
 }

@@ -5,7 +5,6 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import type { CompanyUnit } from '../catalog.ts';
 import { familyLabel } from './unitFamilies.ts';
 
-/** What the list of units tells of each. */
 export function useUnitColumns(): Column<CompanyUnit>[] {
   const { t } = useTexts();
   return [
@@ -26,7 +25,7 @@ export function useUnitColumns(): Column<CompanyUnit>[] {
       title: t('measurementUnits.selling'),
       place: 'detail',
       cell: ({ family, allows_decimals, quantity_step }) => {
-        // Stock is kept in parts of a kilo or a metre, but only liquids are sold in parts.
+        // Stock can be counted in fractions of a kilo or a metre, but only liquids are sold in fractions.
         if (allows_decimals && family !== 'volume') return t('measurementUnits.wholeAtTill');
         const step = formatQuantity(quantity_step);
         return t(allows_decimals ? 'measurementUnits.decimals' : 'measurementUnits.whole', { step });

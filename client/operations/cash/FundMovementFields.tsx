@@ -15,7 +15,7 @@ interface FundMovementFieldsProps {
   choices: ReturnType<typeof choicesOf>;
 }
 
-/** Funds, categories and payment methods have a name, and each kind has a key of its own. */
+/** Fund, category or payment method. Each has a name and its own kind of id. */
 type Key = 'fund_id' | 'category_id' | 'payment_method_id';
 type Row = { name: string } & Partial<Record<Key, number>>;
 
@@ -23,10 +23,10 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
   const { t } = useTexts();
   const { types, type, funds, fund, categories, category, methods, method } = choices;
   const fund_id = String(fund?.fund_id ?? '');
-  // A category that does not fit stays chosen, and is back with the type that it fits.
+  // A category that does not match the type is kept, and is selected again when the type matches.
   const category_id = String(category?.category_id ?? form.getValues('category_id'));
   const payment_method_id = String(method?.payment_method_id ?? '');
-  // What was chosen for somebody stays so, whatever a colleague puts before it in the list.
+  // Stores the defaults, so that they stay selected if another user adds records before them.
   useEffect(
     () => form.setValues({ fund_id, category_id, payment_method_id }),
     [form, fund_id, category_id, payment_method_id],
@@ -35,7 +35,7 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
     <SelectField
       label={label}
       value={chosen?.[key] ?? ''}
-      // Only a category can be missing where there are any.
+      // Only the category can be missing if there are options.
       error={rows.length > 0 && !chosen ? t('operationalCash.chooseCategory') : undefined}
       disabled={rows.length === 0}
       onChange={event => form.setValue(key, event.target.value)}

@@ -23,12 +23,12 @@ interface FundMovementFormProps {
   actions: readonly string[];
 }
 
-/** Puts money into a fund, or takes it out. */
+/** Form to record money that enters or leaves a fund. */
 export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
   const { t } = useTexts();
   const { reading, lists } = useFundMovementLists(cycle.terminal_id);
   const form = useForm({ defaultValues: newFundMovement });
-  const sent = useRef(newFundMovement);
+  const submitted = useRef(newFundMovement);
   const choices = choicesOf(form.watch(), lists, actions);
   const { type, fund, category, method } = choices;
   const booking = useChange<FundMovementValues>({
@@ -38,16 +38,16 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
     doneNote: t('operationalCash.bookedNote'),
     failed: t('operationalCash.notBooked'),
     onDone: () => {
-      const next = { ...sent.current, ...NO_DETAILS };
-      // Somebody may be writing the next one already.
-      form.reset(withTyped(next, form.getValues(), sent.current));
-      // A finger would only call up the keyboard, which hides the list.
+      const next = { ...submitted.current, ...NO_DETAILS };
+      // Keeps what the user has already typed for the next movement.
+      form.reset(withTyped(next, form.getValues(), submitted.current));
+      // On touch screens, the focus would open the keyboard, which hides the list.
       if (!form.getValues('amount') && matchMedia('(pointer: fine)').matches) form.setFocus('amount');
     },
   });
 
   const book = form.handleSubmit(values => {
-    sent.current = values;
+    submitted.current = values;
     booking.mutate(values);
   });
 

@@ -11,7 +11,7 @@ import type { FundMovementValues } from './fundMovementValues.ts';
 
 type PartyProps = { form: UseFormReturn<FundMovementValues> };
 
-/** Who paid, or was paid: a supplier of the shop, or somebody whose name is typed. */
+/** Payer or payee of a fund movement: a supplier of the shop, or another party with a typed name. */
 export function FundMovementParty({ form }: PartyProps) {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();

@@ -7,7 +7,7 @@ import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import type { FundMovement } from './funds.ts';
 
-/** What moved last in the funds of a cycle. */
+/** Latest fund movements of an operational cycle. */
 export function FundMovements({ activity }: { activity: Reading<{ movements: FundMovement[] }> }) {
   const { t } = useTexts();
   const money = useMoney();

@@ -17,7 +17,7 @@ import { CYCLES } from './operationalCash.ts';
 import { TerminalCash } from './TerminalCash.tsx';
 import './cash.css';
 
-/** The operational cash of one terminal at a time. */
+/** Operational cash of the selected terminal. */
 export default function OperationalCashScreen() {
   const { t } = useTexts();
   const [chosen, choose] = useState('');
@@ -27,7 +27,7 @@ export default function OperationalCashScreen() {
   const all = unread ? [] : (terminals.data ?? []);
   const withCycle = all.filter(each => cycles.data?.some(cycle => cycle.terminal_id === each.terminal_id));
   const terminal = all.find(({ terminal_id }) => String(terminal_id) === chosen) ?? withCycle[0] ?? all[0];
-  // Another terminal may stand first when they are read again, and the money must not go there.
+  // Keeps the default terminal: after a refetch, another one can be first, and would receive the money.
   if (terminal && !chosen) choose(String(terminal.terminal_id));
 
   return (
@@ -97,7 +97,7 @@ function NoTerminals() {
   );
 }
 
-/** For those who decide what their colleagues may do. */
+/** Button to edit the rights of users, for users who may manage them. */
 function AccessButton({ terminal }: { terminal: Terminal }) {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();

@@ -16,13 +16,13 @@ import { CYCLES, useFundActivity, useMayBook } from './operationalCash.ts';
 
 interface CycleButtonProps {
   terminalId: number;
-  /** What the user may do with the cash of the terminal. */
+  /** Actions that the user may perform with the cash of the terminal. */
   actions: readonly string[];
-  /** The cycle to end; without one, a new one begins. */
+  /** Cycle to end; undefined to start a new one. */
   cycle?: OperationalCycle;
 }
 
-/** Begins the administrative period of a terminal's cash, or ends it. Neither moves any money. */
+/** Starts or ends an operational cycle: an accounting period of a terminal's cash. Neither moves any money. */
 export function CycleButton(props: CycleButtonProps) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
@@ -41,7 +41,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
   const { t } = useTexts();
   const form = useForm({ defaultValues: { base: '', note: '' } });
   const words = cycle ? 'operationalCash.end' : 'operationalCash.start';
-  const mayBook = useMayBook(actions);
+  const canRecord = useMayBook(actions);
   const money = useMoney();
   const hasFunds = seesFunds(actions);
   const activity = useFundActivity(cycle?.cycle_id, hasFunds);
@@ -58,8 +58,8 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
     },
     title: t(`${words}.title`),
     done: t(`${words}.done`),
-    // Whoever begins a cycle need not be allowed to move its money.
-    doneNote: cycle || mayBook ? t(`${words}.doneNote`) : undefined,
+    // The note is about fund movements, which a user who may start a cycle cannot always record.
+    doneNote: cycle || canRecord ? t(`${words}.doneNote`) : undefined,
     failed: t(`${words}.failed`),
     onDone: onClose,
   });
@@ -69,7 +69,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
       title={t(`${words}.title`)}
       note={t(`${words}.note`)}
       submit={t(saving.isPending ? 'operationalCash.processing' : `${words}.action`)}
-      // What goes with the cycle is read before somebody can end it.
+      // The user can end the cycle only after its balances have been loaded.
       record={cycle && hasFunds ? activity : undefined}
       saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}

@@ -11,16 +11,16 @@ import { useFundActivity, useMayBook } from './operationalCash.ts';
 
 interface OperationalCyclePanelProps {
   cycle: OperationalCycle;
-  /** What the user may do with the cash of its terminal. */
+  /** Actions that the user may perform with the cash of its terminal. */
   actions: readonly string[];
 }
 
-/** An open cycle: what its funds hold, a form that moves money, and what moved last. */
+/** Open operational cycle: balances of its funds, a form for movements, and the latest movements. */
 export function OperationalCyclePanel({ cycle, actions }: OperationalCyclePanelProps) {
   const { t } = useTexts();
   const money = useMoney();
   const hasFunds = seesFunds(actions);
-  const books = useMayBook(actions);
+  const canRecord = useMayBook(actions);
   const activity = useFundActivity(cycle.cycle_id, hasFunds);
   const base = { label: t('operationalCash.base'), value: money(cycle.opening_base_amount ?? 0) };
   const unknown = hasFunds ? [{ label: t('operationalCash.balances'), value: undefined }] : [];
@@ -38,9 +38,9 @@ export function OperationalCyclePanel({ cycle, actions }: OperationalCyclePanelP
           <CycleButton terminalId={cycle.terminal_id} actions={actions} cycle={cycle} />
         )}
       </div>
-      {!books && <Notice tone="brand">{t('operationalCash.mayNotBook')}</Notice>}
+      {!canRecord && <Notice tone="brand">{t('operationalCash.mayNotBook')}</Notice>}
       <div className="cycle">
-        {books && <FundMovementForm cycle={cycle} actions={actions} />}
+        {canRecord && <FundMovementForm cycle={cycle} actions={actions} />}
         {hasFunds && <FundMovements activity={activity} />}
       </div>
     </>

@@ -10,17 +10,17 @@ import { useOperationalCash } from './operationalCash.ts';
 
 interface TerminalCashProps {
   terminal: Terminal;
-  /** The ways to the cycles that are open elsewhere, for somebody who looks for her money here. */
+  /** Links to the terminals with an open cycle, shown if this one has none. */
   children: readonly ReactNode[];
 }
 
-/** The open cycle of a terminal, or the way to begin one. */
+/** Open operational cycle of a terminal, or a button to start one. */
 export function TerminalCash({ terminal: { terminal_id, terminal_name }, children }: TerminalCashProps) {
   const { t } = useTexts();
   const cash = useOperationalCash(terminal_id);
   const { actions = [], cycle } = cash.data ?? {};
   if (cycle) {
-    // Nothing typed or opened for one cycle reaches the next one.
+    // The key resets forms and dialogs when another cycle is open.
     return <OperationalCyclePanel key={cycle.cycle_id} cycle={cycle} actions={actions} />;
   }
   const state = cycle === null ? 'none' : 'hidden';

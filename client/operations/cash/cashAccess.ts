@@ -1,7 +1,7 @@
 import type { TerminalAccess } from '../TerminalAccessDialog.tsx';
 import { CYCLES } from './operationalCash.ts';
 
-/** What each user may do with the operational cash of a terminal. */
+/** Rights of users for the operational cash of a terminal. */
 export const CASH_ACCESS: TerminalAccess = {
   path: `${CYCLES}/access`,
   title: 'operationalCash.access',

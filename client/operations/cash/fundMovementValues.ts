@@ -2,7 +2,7 @@ import { readAmount } from '../../shell/values/amounts.ts';
 import type { Fund, MovementCategory, MovementType, OperationalCycle } from './funds.ts';
 import type { useFundMovementLists } from './useFundMovementLists.ts';
 
-/** What belongs to one movement only. The rest stays for the next one. */
+/** Fields that are cleared after each movement. The others keep their values for the next one. */
 export const NO_DETAILS = {
   amount: '',
   description: '',
@@ -19,21 +19,21 @@ export const newFundMovement = {
   ...NO_DETAILS,
 };
 
-/** What the form of a movement holds, as it is typed and chosen. */
+/** Form values of a fund movement. */
 export type FundMovementValues = typeof newFundMovement;
 
-/** The codes of the funds that rights speak of. */
-const FUNDS = ['inventory', 'profit'];
+/** Codes of the funds that have rights of their own. */
+const FUND_CODES = ['inventory', 'profit'];
 
-const mayBookInto = (fund: string, actions: readonly string[]) => actions.includes(`${fund}.create`);
+const canRecordInto = (fund: string, actions: readonly string[]) => actions.includes(`${fund}.create`);
 
-export const mayBook = (actions: readonly string[]) => FUNDS.some(fund => mayBookInto(fund, actions));
+export const mayBook = (actions: readonly string[]) => FUND_CODES.some(fund => canRecordInto(fund, actions));
 
-/** Whoever may book into a fund also sees it. */
+/** True if the user may see any fund. The right to record movements includes this. */
 export const seesFunds = (actions: readonly string[]) =>
-  FUNDS.some(fund => mayBookInto(fund, actions) || actions.includes(`${fund}.read`));
+  FUND_CODES.some(fund => canRecordInto(fund, actions) || actions.includes(`${fund}.read`));
 
-/** Rights that speak of neither entries nor exits leave both to the fund. */
+/** Types of movements that the user may record. With neither of the two rights, both types are allowed. */
 function allowedTypes(actions: readonly string[]): MovementType[] {
   const mayEnter = actions.includes('movement.entry.create');
   const mayLeave = actions.includes('movement.exit.create');
@@ -41,16 +41,16 @@ function allowedTypes(actions: readonly string[]): MovementType[] {
   return mayEnter ? ['IN'] : ['OUT'];
 }
 
-const fits = (category: MovementCategory, type: MovementType, fund: Fund | undefined) =>
+const isCategoryAllowed = (category: MovementCategory, type: MovementType, fund: Fund | undefined) =>
   category.is_active &&
   [null, type].includes(category.default_movement_type as MovementType | null) &&
   [null, fund?.code].includes(category.default_fund_code);
 
-/** The chosen row, or the first one where it is not offered any more. */
-const chosenOf = <Row>(rows: readonly Row[], key: keyof Row, chosen: string) =>
+/** Selected row, or the first one if it is no longer available. */
+const selectedOrFirst = <Row>(rows: readonly Row[], key: keyof Row, chosen: string) =>
   rows.find(row => String(row[key]) === chosen) ?? rows[0];
 
-/** What the user can choose now, and what is chosen: each choice narrows those after it. */
+/** Options and selected records of the form. Each selection limits the options of the following fields. */
 export function choicesOf(
   values: FundMovementValues,
   { funds, categories, methods }: ReturnType<typeof useFundMovementLists>['lists'],
@@ -58,17 +58,17 @@ export function choicesOf(
 ) {
   const types = allowedTypes(actions);
   const type = types.find(each => each === values.movement_type) ?? types[0] ?? 'OUT';
-  const writable = funds.filter(fund => fund.is_active && mayBookInto(fund.code, actions));
-  const fund = chosenOf(writable, 'fund_id', values.fund_id);
-  const fitting = categories.filter(category => fits(category, type, fund));
-  // A chosen category that does not fit has to be replaced by hand: the first one would book the money as something else.
+  const writable = funds.filter(fund => fund.is_active && canRecordInto(fund.code, actions));
+  const fund = selectedOrFirst(writable, 'fund_id', values.fund_id);
+  const fitting = categories.filter(category => isCategoryAllowed(category, type, fund));
+  // The user has to replace a category that does not match: the first one would record the money as something else.
   const isChosen = (row: MovementCategory) => String(row.category_id) === values.category_id;
   const category = values.category_id ? fitting.find(isChosen) : fitting[0];
-  const method = chosenOf(methods, 'payment_method_id', values.payment_method_id);
+  const method = selectedOrFirst(methods, 'payment_method_id', values.payment_method_id);
   return { types, type, funds: writable, fund, categories: fitting, category, methods, method };
 }
 
-/** What the server books. */
+/** Request body of a fund movement. */
 export function fundMovementOf(
   values: FundMovementValues,
   { type, fund, category, method }: ReturnType<typeof choicesOf>,

@@ -12,7 +12,7 @@ import type { Answer } from '../../shell/records/served.ts';
 
 export type { MovementType } from '../../../server/services/cash/movementCategoryService.ts';
 
-/** Its opening base is missing for those who may not see it. */
+/** `opening_base_amount` is null if the user may not see it. */
 export type OperationalCycle = Answer<typeof sanitizeOperationalCycleForUser>;
 export type TerminalWithCycle = Answer<typeof listTerminalsWithCycle>[number];
 export type Fund = Answer<typeof listFunds>[number];

@@ -8,8 +8,8 @@ export const CYCLES = '/pos-cash/operational-cycles';
 export const MOVEMENTS = '/pos-cash/fund-movements';
 
 /**
- * What the user may do with the cash of a terminal, and its open cycle: null when none is open, and undefined for
- * those who may not see it.
+ * Actions that the user may perform with the cash of a terminal, and its open cycle: null if none is open, undefined if
+ * the user may not see it.
  */
 export const useOperationalCash = (terminalId: number) =>
   useQuery({
@@ -24,24 +24,23 @@ export const useOperationalCash = (terminalId: number) =>
     },
   });
 
-/** How many of the last movements are shown. */
-const LATEST = 8;
+const MAX_MOVEMENTS = 8;
 
-/** What the funds of a cycle hold, and what moved last. */
+/** Balances of the funds of a cycle, and the latest movements. */
 export const useFundActivity = (cycle_id: OperationalCycle['cycle_id'] | undefined, isVisible: boolean) =>
   useQuery({
     queryKey: [MOVEMENTS, cycle_id],
     queryFn: async () => {
       const cycle = `operational_cycle_id=${cycle_id}`;
-      // This books what was sold meanwhile, so it comes first.
+      // First, because this request also records movements for new sales.
       const balances = await request<FundBalance[]>(`/pos-cash/fund-balances?${cycle}`);
-      const movements = await request<FundMovement[]>(`${MOVEMENTS}?${cycle}&limit=${LATEST}`);
+      const movements = await request<FundMovement[]>(`${MOVEMENTS}?${cycle}&limit=${MAX_MOVEMENTS}`);
       return { balances: balances.data, movements: movements.data };
     },
     enabled: isVisible && cycle_id !== undefined,
   });
 
-/** Whether the user may move money of the funds. Every movement names the way in which it was paid. */
+/** True if the user may record fund movements. Each names a payment method, so the user has to see those too. */
 export function useMayBook(actions: readonly string[]) {
   const { hasPermission } = usePermissions();
   return mayBook(actions) && hasPermission('paymentMethods', 'read');

@@ -6,7 +6,7 @@ import type { Fund, MovementCategory } from './funds.ts';
 
 const CATEGORIES = '/pos-cash/movement-categories';
 
-/** What a movement at a terminal can be chosen from. */
+/** Funds, categories and payment methods for a fund movement at a terminal. */
 export function useFundMovementLists(terminalId: number) {
   const funds = useReading<Fund[]>(`/pos-cash/funds?terminal_id=${terminalId}`);
   const categories = useReading<MovementCategory[]>(CATEGORIES);

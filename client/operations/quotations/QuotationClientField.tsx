@@ -15,17 +15,21 @@ type Client = Pick<Contact, 'name'> & { client_id?: number | null };
 
 const keyOf = ({ client_id }: Client) => String(client_id);
 
-/** To whom is offered. A client who was deleted since is named, and has to give way. */
+/** Client of a quotation. A deleted client is shown by name, and has to be replaced. */
 export function QuotationClientField({ form, clients = [], stored }: QuotationClientFieldProps) {
   const { t } = useTexts();
-  const gone = stored?.is_client_gone && { client_id: stored.client_id, name: stored.client?.name ?? '' };
-  const errorOf = (key: string) => (gone && key === keyOf(gone) ? t('quotations.clientGone') : undefined);
+  const deletedClient = stored?.is_client_gone && {
+    client_id: stored.client_id,
+    name: stored.client?.name ?? '',
+  };
+  const errorOf = (key: string) =>
+    deletedClient && key === keyOf(deletedClient) ? t('quotations.clientGone') : undefined;
   const { field } = useController({ control: form.control, name: 'client_id', rules: { validate: errorOf } });
   return (
     <SearchSelect<Client>
       label={t('quotations.client')}
       placeholder={t('quotations.finalConsumer')}
-      items={gone ? [gone, ...clients] : clients}
+      items={deletedClient ? [deletedClient, ...clients] : clients}
       keyOf={keyOf}
       textOf={({ name }) => name}
       error={errorOf(field.value)}

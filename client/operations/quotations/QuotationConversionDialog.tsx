@@ -17,7 +17,7 @@ import type { Quotation } from './quotation.ts';
 
 const PATH = '/quotations';
 
-/** Sells what was offered. Where that happens decides whose stock is taken, and who may lend. */
+/** Converts a quotation into a sale. Its place determines the stock, and who may sell on credit. */
 export function QuotationConversionDialog({ id, onClose }: { id: number; onClose: () => void }) {
   const { t } = useTexts();
   const money = useMoney();
@@ -32,13 +32,14 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
 
   const terminalsAt = (location?: number) =>
     terminals.data?.filter(({ location_id }) => location_id === location) ?? [];
-  const usual =
+  const defaultLocation =
     locations.data?.find(({ location_id }) => terminalsAt(location_id).length > 0) ?? locations.data?.[0];
-  const location_id = place.location ?? possible.data?.location_id ?? usual?.location_id;
-  const here = terminalsAt(location_id);
+  const location_id = place.location ?? possible.data?.location_id ?? defaultLocation?.location_id;
+  const terminalsHere = terminalsAt(location_id);
   const chosen = place.terminal ?? possible.data?.terminal_id;
-  const { terminal_id } = here.find(terminal => terminal.terminal_id === chosen) ?? here[0] ?? {};
-  /** None leaves the sale on credit. Without a terminal there is no register for the money. */
+  const { terminal_id } =
+    terminalsHere.find(terminal => terminal.terminal_id === chosen) ?? terminalsHere[0] ?? {};
+  /** Undefined for a sale on credit. Without a terminal, no register can receive a payment. */
   const payment_method_id = terminal_id && method;
 
   const conversion = useChange<void, Answer<typeof convertToSale>>({
@@ -58,21 +59,21 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   });
 
   const { quotation_number, total_amount, status, items = [], is_client_gone } = quotation.data ?? {};
-  const gone = items
+  const deletedItems = items
     .filter(item => item.is_gone)
     .map(({ product, description }) => product?.name ?? description);
   const isConverted = status === 'converted';
-  const obstacles = [
+  const refusalReasons = [
     isConverted && t('quotations.isConverted'),
     is_client_gone && t('quotations.hasNoClient'),
-    gone.length > 0 && t('quotations.hasGone', { names: gone.join(', ') }),
+    deletedItems.length > 0 && t('quotations.hasGone', { names: deletedItems.join(', ') }),
   ].filter(text => typeof text === 'string');
   return (
     <FormDialog
       title={t('quotations.convert')}
       submit={t('quotations.doConvert')}
       record={together(quotation, possible, locations, terminals, maySeeMethods && methods)}
-      isReady={location_id !== undefined && obstacles.length === 0}
+      isReady={location_id !== undefined && refusalReasons.length === 0}
       saving={conversion}
       onSubmit={() => conversion.mutate()}
       onClose={onClose}
@@ -83,7 +84,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
         </strong>
         <p className="note">{t(payment_method_id ? 'quotations.paidNote' : 'quotations.convertNote')}</p>
       </div>
-      {obstacles.map(text => (
+      {refusalReasons.map(text => (
         <Notice key={text} tone={isConverted ? 'warn' : 'bad'}>
           {text}
         </Notice>
@@ -100,17 +101,17 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
       <SelectField
         isWhole
         label={t('quotations.terminal')}
-        {...(here.length === 0 && { disabled: true, note: t('quotations.noTerminalNote') })}
+        {...(terminalsHere.length === 0 && { disabled: true, note: t('quotations.noTerminalNote') })}
         value={terminal_id}
         onChange={({ target }) => setPlace({ ...place, terminal: Number(target.value) })}
       >
-        {here.length === 0 && <option value="">{t('quotations.noTerminal')}</option>}
-        <Options of={here.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])} />
+        {terminalsHere.length === 0 && <option value="">{t('quotations.noTerminal')}</option>}
+        <Options of={terminalsHere.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])} />
       </SelectField>
       <SelectField
         isWhole
         label={t('quotations.payment')}
-        disabled={here.length === 0}
+        disabled={terminalsHere.length === 0}
         value={payment_method_id ?? ''}
         onChange={({ target }) => setMethod(Number(target.value) || undefined)}
       >

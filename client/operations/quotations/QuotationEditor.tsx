@@ -16,7 +16,7 @@ import { isBlank, linesOf, newQuotationForm, QUOTATION_GROUPS, toQuotationForm }
 import { EDITABLE_STATUSES } from './quotationStatus.tsx';
 import './quotations.css';
 
-/** A new offer, or one that is changed before it becomes a sale. */
+/** Dialog to create a quotation, or to edit it before it is converted into a sale. */
 export function QuotationEditor({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
   const { t } = useTexts();
   const clients = useChoices<Contact>('/clients');
@@ -49,8 +49,8 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
       isReady={products.data?.length !== 0}
       onSubmit={save}
     >
-      {products.data?.length === 0 && <Lacking what="products" />}
-      {clients.data?.length === 0 && <Lacking what="clients" />}
+      {products.data?.length === 0 && <MissingRecordsNotice what="products" />}
+      {clients.data?.length === 0 && <MissingRecordsNotice what="clients" />}
       <QuotationClientField form={form} clients={clients.data} stored={stored} />
       <DateField label={t('quotations.validUntil')} field={rule => field('valid_until', rule)} />
       <SelectField label={t('quotations.status')} {...form.register('status')}>
@@ -64,8 +64,8 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
   );
 }
 
-/** Says what the shop has none of yet, and leads to where it is added. */
-function Lacking({ what }: { what: 'clients' | 'products' }) {
+/** Notice that the shop has no clients or products yet, with a link to add them. */
+function MissingRecordsNotice({ what }: { what: 'clients' | 'products' }) {
   const { t } = useTexts();
   return (
     <Notice tone="brand">

@@ -4,7 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import type { ListedQuotation } from './quotation.ts';
 
-/** What the page in sight comes to. */
+/** Totals of the quotations on the current page. */
 export function QuotationFigures({ quotations }: { quotations: Reading<ListedQuotation[]> }) {
   const { t } = useTexts();
   const money = useMoney();

@@ -11,17 +11,17 @@ import { isBlank, newFormLine, type QuotationFormLine, type QuotationFormOf } fr
 interface QuotationItemFieldProps {
   form: QuotationFormOf;
   index: number;
-  /** What the line is called. */
+  /** Name of the line, for screen readers. */
   name: string;
   products: readonly ProductChoice[];
 }
 
-/** Of what has left the catalog since it was offered only the name is known. */
-type Offered = Pick<ProductChoice, 'product_id' | 'name'> & Partial<ProductChoice>;
+/** Product that can be selected. Of a product deleted from the catalog, only the name is known. */
+type SelectableItem = Pick<ProductChoice, 'product_id' | 'name'> & Partial<ProductChoice>;
 
-const keyOf = ({ product_id }: Offered) => String(product_id);
+const keyOf = ({ product_id }: SelectableItem) => String(product_id);
 
-/** The product or service of a line, and what the client reads of it. */
+/** Fields for the product or service of a line, and for its description on the quotation. */
 export function QuotationItemField({ form, index, name, products }: QuotationItemFieldProps) {
   const { t } = useTexts();
   const row = `items.${index}` as const;
@@ -50,11 +50,11 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
     form.setValue(row, chosen, { shouldValidate: form.formState.isSubmitted });
   };
   const missing = stored && !product && { product_id: stored.product_id, name: stored.product?.name ?? '' };
-  // Looked up once, and not for each of thousands of products.
+  // Translated once, not for each of thousands of products.
   const kinds = { product: t('quotations.product'), service: t('quotations.service') };
   return (
     <>
-      <SearchSelect<Offered>
+      <SearchSelect<SelectableItem>
         {...namesOf(t('quotations.item'), name)}
         placeholder={t('quotations.chooseItem')}
         items={missing ? [missing, ...products] : products}
@@ -76,7 +76,7 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
   );
 }
 
-/** What the quantity counts. */
+/** Unit of the quantity. */
 function unitOf({ stored }: QuotationFormLine, product: ProductChoice | undefined, t: Translate) {
   if (stored?.presentation_name) return stored.presentation_name;
   if (!product) return undefined;

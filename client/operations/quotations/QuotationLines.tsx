@@ -27,7 +27,7 @@ interface QuotationLinesProps {
   products: readonly ProductChoice[];
 }
 
-/** What is offered, and for how much. */
+/** Editable lines of a quotation: products with quantities and prices. */
 export function QuotationLines({ form, products }: QuotationLinesProps) {
   const { t } = useTexts();
   const lines = useFieldArray({ control: form.control, name: 'items' });

@@ -5,7 +5,7 @@ import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { formatValidity, formTotals, type QuotationFormOf } from './quotationForm.ts';
 import { QuotationBadge } from './quotationStatus.tsx';
 
-/** What the offer comes to, in sight however long it is. */
+/** Totals of the edited quotation, always visible below its lines. */
 export function QuotationSummary({ form }: { form: QuotationFormOf }) {
   const { t, language } = useTexts();
   const money = useMoney();

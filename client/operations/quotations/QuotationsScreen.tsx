@@ -19,32 +19,32 @@ import { type QuotationDeed, useQuotationColumns } from './useQuotationColumns.t
 
 const PATH = '/quotations';
 
-/** Offers to clients, until they become sales. */
+/** List of the quotations for clients. */
 export default function QuotationsScreen() {
   const { t } = useTexts();
   const rights = useRights('quotations', { withCashiers: true, offers: ['clients', 'products'] });
-  const lacksLists = useRights('quotations', { withCashiers: true }).create && !rights.create;
+  const lacksListRights = useRights('quotations', { withCashiers: true }).create && !rights.create;
   const { hasPermission } = usePermissions();
   const seesPlaces = hasPermission('locations', 'read') && hasPermission('posTerminals', 'read');
   const mayConvert = seesPlaces && hasPermission('quotations', 'convert');
-  const lacking = [
-    lacksLists && t('quotations.lacksLists'),
+  const missingRights = [
+    lacksListRights && t('quotations.lacksLists'),
     !mayConvert && t('quotations.lacksConversion'),
   ].filter(Boolean);
   const [status, setStatus] = useState('');
-  const [open, setOpen] = useState<{ deed: QuotationDeed; row?: ListedQuotation }>();
+  const [open, setOpen] = useState<{ action: QuotationDeed; row?: ListedQuotation }>();
   const close = () => setOpen(undefined);
   const list = useList<ListedQuotation>(PATH, { parameters: { sortBy: 'quotation_id', status } });
 
   const addButton = rights.create && (
-    <AddButton label={t('quotations.new')} onClick={() => setOpen({ deed: 'edit' })} />
+    <AddButton label={t('quotations.new')} onClick={() => setOpen({ action: 'edit' })} />
   );
   return (
     <>
       <QuotationFigures quotations={list.rows} />
       <ListCard
         title={t('quotations.title')}
-        note={lacking.join(' ') || t('quotations.note')}
+        note={missingRights.join(' ') || t('quotations.note')}
         noun="quotations"
         list={list}
         action={addButton}
@@ -65,8 +65,8 @@ export default function QuotationsScreen() {
       >
         <DataTable
           query={list.rows}
-          columns={useQuotationColumns({ ...rights, convert: mayConvert }, (deed, row) =>
-            setOpen({ deed, row }),
+          columns={useQuotationColumns({ ...rights, convert: mayConvert }, (action, row) =>
+            setOpen({ action, row }),
           )}
           keyOf={({ quotation_id }) => quotation_id}
           empty={
@@ -75,11 +75,11 @@ export default function QuotationsScreen() {
             </Empty>
           }
         />
-        {open?.deed === 'edit' && <QuotationEditor id={open.row?.quotation_id} onClose={close} />}
-        {open?.deed === 'convert' && open.row && (
+        {open?.action === 'edit' && <QuotationEditor id={open.row?.quotation_id} onClose={close} />}
+        {open?.action === 'convert' && open.row && (
           <QuotationConversionDialog id={open.row.quotation_id} onClose={close} />
         )}
-        {open?.deed === 'remove' && open.row && (
+        {open?.action === 'remove' && open.row && (
           <RecordRemoval
             path={PATH}
             id={open.row.quotation_id}

@@ -23,11 +23,11 @@ export const newFormLine = {
 
 type QuotationLine = Quotation['items'][number];
 
-/** A line as it is typed. */
+/** Line of the form, with the texts that the user types. */
 export type QuotationFormLine = typeof newFormLine & {
-  /** Its place among those with its product: a quotation that is changed gets new lines, with keys of their own. */
+  /** Identifies the line when forms are merged: its product and position, because each update changes its id. */
   key?: string;
-  /** The stored line, for what the form does not show. Another product has nothing of it. */
+  /** Stored line with values that the form does not show. Undefined after another product was selected. */
   stored?: QuotationLine | undefined;
 };
 
@@ -38,12 +38,12 @@ export const newQuotationForm = {
   notes: '',
   terms: '',
   items: [newFormLine] as QuotationFormLine[],
-  /** Given and charged on the whole offer. The form does not show them, and the total counts them. */
+  /** Discount and tax on the whole quotation. The form does not show them, but its total includes them. */
   discount: 0,
   tax: 0,
 };
 
-/** What is offered, and for how much. */
+/** Fields that are stored together, because the amounts belong to the lines. */
 export const QUOTATION_GROUPS = [['items', 'discount', 'tax']];
 
 export type QuotationForm = typeof newQuotationForm;
@@ -77,14 +77,14 @@ export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
 
 const toDateFieldValue = (validUntil: string | null) => validUntil?.slice(0, 10) ?? '';
 
-/** A discount or a tax. A negative one turns it round; none is typed for 0. */
+/** Reads a discount or a tax, which can be negative. An empty text means 0. */
 export const readSignedAmount = (text: string) => (text.trim() === '' ? 0 : readSigned(text, readAmount));
 
-/** A line that nobody has begun to fill in. */
+/** True if the user has not begun to fill in the line. */
 export const isBlank = ({ product_id, description, unit_price, discount, tax }: QuotationFormLine) =>
   [product_id, description, unit_price, discount, tax].every(text => text.trim() === '');
 
-/** What cannot be read is no number, and neither is a sum that it belongs to. */
+/** Amounts of a line. Invalid ones are NaN, and so are their totals. */
 const amountsOf = (line: QuotationFormLine) => ({
   quantity: readQuantity(line.quantity) ?? Number.NaN,
   unit_price: readSignedAmount(line.unit_price) ?? Number.NaN,
@@ -98,7 +98,7 @@ export const formTotals = ({ items, ...beside }: Pick<QuotationForm, 'items' | '
 export const formLineTotal = (line: QuotationFormLine) =>
   formTotals({ items: [line], discount: 0, tax: 0 }).total_amount;
 
-/** What the server stores of the lines. */
+/** Lines in the format of the request body. */
 export const linesOf = ({ items }: QuotationForm) => ({
   items: items
     .filter(line => !isBlank(line))
@@ -111,7 +111,7 @@ export const linesOf = ({ items }: QuotationForm) => ({
     })),
 });
 
-/** The last day of an offer, which no time zone shifts; nothing without one. */
+/** Formats the last day of a quotation without converting time zones. Undefined if it has none. */
 export function formatValidity(validUntil: string | null, language: Language): string | undefined {
   const day = toDateFieldValue(validUntil);
   return day ? writeClock(day, 'date', language) : undefined;

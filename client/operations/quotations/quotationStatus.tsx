@@ -7,7 +7,7 @@ type Status = Quotation['status'];
 
 export const STATUSES: readonly Status[] = ['draft', 'sent', 'accepted', 'converted', 'rejected', 'expired'];
 
-/** What people say of an offer. It becomes a converted one by its sale alone. */
+/** Statuses that the user can select. Only the conversion into a sale sets `converted`. */
 export const EDITABLE_STATUSES = STATUSES.filter(status => status !== 'converted');
 
 const TONES: Partial<Record<Status, Tone>> = {

@@ -10,16 +10,16 @@ import { QuotationBadge } from './quotationStatus.tsx';
 
 export type QuotationDeed = 'edit' | 'convert' | 'remove';
 
-/** What the list tells of an offer, and what can be done with it until it is sold. */
+/** Columns of the quotations, with actions for those that are not converted yet. */
 export function useQuotationColumns(
   rights: ReturnType<typeof useRights> & { convert: boolean },
-  onChoose: (deed: QuotationDeed, row: ListedQuotation) => void,
+  onChoose: (action: QuotationDeed, row: ListedQuotation) => void,
 ): (Column<ListedQuotation> | false)[] {
   const { t, language } = useTexts();
   const money = useMoney();
   const clientOf = ({ client }: ListedQuotation) => client?.name ?? t('quotations.finalConsumer');
   const actionsOf = (row: ListedQuotation) => {
-    const choose = (deed: QuotationDeed) => () => onChoose(deed, row);
+    const choose = (action: QuotationDeed) => () => onChoose(action, row);
     return [
       rights.convert && { icon: ArrowRightLeft, label: t('quotations.convert'), onChoose: choose('convert') },
       rights.update && { icon: Pencil, label: t('common.edit'), onChoose: choose('edit') },

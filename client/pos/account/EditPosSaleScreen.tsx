@@ -13,7 +13,7 @@ import { readSavedSale } from './useReopenedSale.ts';
 
 const SALES = '/pos-orders';
 
-/** Leads a saved sale to the screen that sells, where it is changed. */
+/** Opens a saved sale on the sale screen of its terminal, where it can be changed. */
 export default function EditPosSaleScreen() {
   const { id } = useParams();
   const { t } = useTexts();

@@ -11,7 +11,7 @@ import './account.css';
 
 type SaleTabBarProps = SaleTabs & { mayDecrease: boolean };
 
-/** The accounts that are open at the counter. */
+/** Tabs of the open accounts. */
 export const SaleTabBar = (props: SaleTabBarProps) => (
   <ul className="sale-tabs">
     {props.tabs.map(tab => (
@@ -25,22 +25,22 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   const isActive = tab.id === active.id;
   const isSent = useSentFor(tab.id) !== undefined;
   const { t } = useTexts();
-  /** With the account goes all that stands on it, so what keeps a line from being taken out keeps the account. */
-  const end = () => {
+  /** Deletes the account with its lines. Refused for the same reasons as removing a line. */
+  const closeAccount = () => {
     const refuse = (reason: 'guestsHavePaid' | 'mayNotDecrease') =>
       toastService.error(t('sale.keepsTab'), t(`sale.${reason}`));
     if (guestsPaid(tab) > 0) return refuse('guestsHavePaid');
     if (!mayDecrease && addedGoods(tab).length > 0) return refuse('mayNotDecrease');
-    // The accounts move when another window ends one, also under the finger.
+    // Asks with the account's name: tabs move when another window closes one, perhaps just before the press.
     if (!hasData(tab) || window.confirm(`${tab.name}: ${t('sale.closeTabNote')}`)) close(tab.id);
   };
   const rename = () => {
     const name = window.prompt(t('sale.tabName'), tab.name)?.trim();
     if (name) edit(now => ({ ...now, name }), tab.id);
   };
-  // A new account stands at the end, where a long row is cut off.
+  // Scrolls to the selected tab: that of a new account is the last one, which may be out of view.
   const chip = useRef<HTMLLIElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer name or another badge widens it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: name and badges change the width of the tab
   useEffect(() => {
     if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [isActive, tab.name, tab.splitGuests.length]);
@@ -65,7 +65,7 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
         aria-label={t('sale.closeTab')}
         title={t('common.close')}
         disabled={isSent}
-        onClick={end}
+        onClick={closeAccount}
       >
         <X aria-hidden className="small" />
       </button>

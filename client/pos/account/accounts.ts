@@ -5,48 +5,48 @@ import { createPosTab, hasData } from '../bill/posTab.ts';
 import { keyOfAccounts, loadAccounts, type PosTabsState, saveAccounts } from './accountsStorage.ts';
 import { inTurn } from './inTurn.ts';
 
-/** What somebody does, as a function of the accounts at that moment. Without effect it gives back the very same. */
+/** Update as a function of the current accounts. Returns the same object if nothing changes. */
 export type Change = (state: PosTabsState) => PosTabsState;
 
-export type Accounts = ReturnType<typeof openAccounts>;
+export type Accounts = ReturnType<typeof createAccountsStore>;
 
-const opened = new Map<string, Accounts>();
+const stores = new Map<string, Accounts>();
 
-/** The accounts that are open at a terminal, the same for all windows of the device. */
+/** Store of the accounts that are open at a terminal, shared by all windows of the device. */
 export function accountsAt(terminalId: string): Accounts {
-  // Somebody of another company may sign in on the same page.
+  // The key includes the company, because a user of another one may sign in without loading the page again.
   const key = keyOfAccounts(terminalId);
-  const accounts = opened.get(key) ?? openAccounts(key);
-  opened.set(key, accounts);
+  const accounts = stores.get(key) ?? createAccountsStore(key);
+  stores.set(key, accounts);
   return accounts;
 }
 
-function openAccounts(key: string) {
-  /** As the device keeps them, with the account that is in front in this window. */
-  let kept = withFront(loadAccounts(key));
-  /** What shows already while the device is still writing it down. */
+function createAccountsStore(key: string) {
+  /** Accounts as stored on the device, with the account selected in this window. */
+  let kept = withSelection(loadAccounts(key));
+  /** Optimistic updates: already displayed, but not stored yet. */
   let pending: readonly Change[] = [];
   const shown = createStore(kept);
   const withPending = (state: PosTabsState) => pending.reduce((before, change) => change(before), state);
   const show = () => shown.set(withPending(kept));
-  /** Where the device refuses to keep them, this window alone knows them. */
+  /** Falls back to the accounts of this window, for devices that refuse to store any. */
   const read = () => {
     const { tabs } = loadAccounts(key);
-    return tabs.length > 0 ? withFront({ tabs, activeTabId: kept.activeTabId }) : kept;
+    return tabs.length > 0 ? withSelection({ tabs, activeTabId: kept.activeTabId }) : kept;
   };
 
   window.addEventListener('storage', event => {
     if (event.key !== key) return;
-    const front = kept.tabs.find(({ id }) => id === kept.activeTabId);
+    const selected = kept.tabs.find(({ id }) => id === kept.activeTabId);
     kept = read();
     show();
-    if (!front || !hasData(front) || front.id === kept.activeTabId) return;
-    // Whoever stands here would go on with another table.
+    if (!selected || !hasData(selected) || selected.id === kept.activeTabId) return;
+    // Otherwise the cashier would continue with another account without noticing.
     const { t } = currentTexts();
-    toastService.error(t('sale.goneTab', { name: front.name }), t('sale.goneTabNote'));
+    toastService.error(t('sale.goneTab', { name: selected.name }), t('sale.goneTabNote'));
   });
 
-  // Whoever closes the window right after a press has still pressed, and the turn to write it down comes no more.
+  // Stores the updates made just before the window closes. It would no longer get the lock.
   window.addEventListener('pagehide', () => {
     if (pending.length === 0) return;
     kept = withPending(read());
@@ -54,22 +54,22 @@ function openAccounts(key: string) {
     saveAccounts(key, kept);
   });
 
-  /** Gives the accounts after the change; none when the device could not keep it, for then it has not happened. */
-  async function change(wanted: Change): Promise<PosTabsState | undefined> {
-    // The same one whenever it is carried out.
-    const spare = createPosTab();
-    const carryOut: Change = state => {
-      const next = wanted(state);
-      return next === state ? state : withFront(next, spare);
+  /** Resolves to the accounts after the change; undefined if they could not be stored, which undoes the change. */
+  async function change(updater: Change): Promise<PosTabsState | undefined> {
+    // Created once, because the update runs several times and must give the same result.
+    const fallback = createPosTab();
+    const update: Change = state => {
+      const next = updater(state);
+      return next === state ? state : withSelection(next, fallback);
     };
-    pending = [...pending, carryOut];
+    pending = [...pending, update];
     show();
     const after = await inTurn(key, () => {
       const before = read();
-      const next = pending.includes(carryOut) ? carryOut(before) : before;
+      const next = pending.includes(update) ? update(before) : before;
       const isKept = next === before || saveAccounts(key, next);
       kept = isKept ? next : before;
-      pending = pending.filter(each => each !== carryOut);
+      pending = pending.filter(each => each !== update);
       show();
       return isKept ? next : undefined;
     });
@@ -78,14 +78,14 @@ function openAccounts(key: string) {
     return after;
   }
 
-  /** Decides something by the accounts as they are, while no window changes them. */
-  const decide = <Decision>(by: (state: PosTabsState) => Decision) => inTurn(key, () => by(read()));
-  return { get: shown.get, use: shown.use, change, decide };
+  /** Runs `work` with the current accounts while no window can change them. */
+  const runLocked = <Result>(work: (state: PosTabsState) => Result) => inTurn(key, () => work(read()));
+  return { get: shown.get, use: shown.use, change, runLocked };
 }
 
-/** There is always an account to sell on, and one of them is in front. */
-function withFront({ tabs, activeTabId }: PosTabsState, spare = createPosTab()): PosTabsState {
-  const open = tabs.length > 0 ? tabs : [spare];
-  const front = open.find(({ id }) => id === activeTabId) ?? open[0];
-  return { tabs: open, activeTabId: front?.id ?? '' };
+/** Ensures that there is an account to sell on, and that one is selected. */
+function withSelection({ tabs, activeTabId }: PosTabsState, fallback = createPosTab()): PosTabsState {
+  const open = tabs.length > 0 ? tabs : [fallback];
+  const selected = open.find(({ id }) => id === activeTabId) ?? open[0];
+  return { tabs: open, activeTabId: selected?.id ?? '' };
 }

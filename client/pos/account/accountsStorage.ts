@@ -4,18 +4,18 @@ import { readStored } from '../../shell/storage.ts';
 import { billOf } from '../bill/bill.ts';
 import type { PosTab } from '../bill/posTab.ts';
 
-/** The accounts of a terminal. Which of them is in front, each window knows for itself. */
+/** Accounts of a terminal. Each window has its own selection; `activeTabId` is only that of a new window. */
 export interface PosTabsState {
   activeTabId: string;
   tabs: readonly PosTab[];
 }
 
-/** Where the device keeps the accounts of a terminal. In another company the same number means other goods. */
+/** Storage key of a terminal's accounts. Includes the company, since others use the same ids for other products. */
 export const keyOfAccounts = (terminalId: string) => `accounts:${currentCompany()}:${terminalId}`;
 
 const NONE: PosTabsState = { activeTabId: '', tabs: [] };
 
-/** What is damaged costs that account, and takes no others with it. */
+/** Parses stored accounts. Damaged ones are dropped, and the others kept. */
 export function readAccounts(text: string | null): PosTabsState {
   try {
     const { activeTabId, tabs }: PosTabsState = { ...NONE, ...JSON.parse(text ?? '{}') };
@@ -35,5 +35,5 @@ export function isWhole(tab: PosTab): boolean {
 
 export const loadAccounts = (key: string) => readAccounts(readStored(key));
 
-/** False when the device has no room. */
+/** Returns false if the device's storage is full. */
 export const saveAccounts = (key: string, state: PosTabsState) => storeLasting(key, JSON.stringify(state));

@@ -1,60 +1,61 @@
 import { resultOf } from '../../shell/disk.ts';
 import { readStored, store } from '../../shell/storage.ts';
 
-/** Does what no other window of the device may do at the same time under this name. */
+/** Cross-tab lock: runs `work` while no other window of the device runs something under the same name. */
 export const inTurn = async <Result>(name: string, work: () => Result): Promise<Result> =>
-  'locks' in navigator ? navigator.locks.request(name, work) : inTransaction(name, work);
+  'locks' in navigator ? navigator.locks.request(name, work) : withTransactionLock(name, work);
 
 /**
- * How long anybody waits for the turn, in milliseconds. A browser may have frozen the page that has it, but whoever goes
- * on too soon undoes what another window writes: a slow device needs a second for a row of quick presses.
+ * After this time, the work runs without the lock: the browser may have frozen the page that holds it. A shorter time
+ * would overwrite what another window writes, since a slow device needs a second for a series of quick presses.
  */
-const MOMENT = 5000;
-let patience = MOMENT;
+const LOCK_TIMEOUT_MS = 5000;
+let timeoutMs = LOCK_TIMEOUT_MS;
 
-/** Over plain http a browser has no locks, but of the transactions that may write it carries out one at a time. */
-const inTransaction = <Result>(name: string, work: () => Result) =>
+/** Replaces Web Locks, which browsers lack over plain HTTP: IndexedDB runs one writing transaction at a time. */
+const withTransactionLock = <Result>(name: string, work: () => Result) =>
   new Promise<Result>(resolve => {
     let isDone = false;
-    const goOn = () => {
+    const runOnce = () => {
       if (!isDone) resolve(work());
       isDone = true;
     };
     setTimeout(() => {
-      // Nobody waits a second time before a turn has come.
-      if (!isDone) patience = 0;
-      goOn();
-    }, patience);
-    const comes = () => {
-      patience = MOMENT;
-      goOn();
+      // Until the lock is available again, later work does not wait for it.
+      if (!isDone) timeoutMs = 0;
+      runOnce();
+    }, timeoutMs);
+    const runLocked = () => {
+      timeoutMs = LOCK_TIMEOUT_MS;
+      runOnce();
     };
-    // Where the browser refuses it, nobody waits at all.
-    takeTurn(name, comes).catch(goOn);
+    // Runs at once if the browser refuses to open the database.
+    lockDatabase(name, runLocked).catch(runOnce);
   });
 
-/** How long what another window has written may be on its way here, in milliseconds. */
-const LATE = 500;
+/** Time until `localStorage` shows what another window has written. */
+const MAX_STORAGE_DELAY_MS = 500;
 
-async function takeTurn(name: string, goOn: () => void) {
+async function lockDatabase(name: string, runLocked: () => void) {
   const opening = indexedDB.open(name);
   opening.onupgradeneeded = () => opening.result.createObjectStore('turns');
   const database = await resultOf(opening);
   const transaction = database.transaction('turns', 'readwrite');
-  const turns = transaction.objectStore('turns');
-  const mark = `turn:${name}`;
-  let begun = 0;
-  const look = () => {
-    const last = turns.get('last');
+  const counters = transaction.objectStore('turns');
+  const counterKey = `turn:${name}`;
+  let startedAt = 0;
+  const runWhenVisible = () => {
+    const last = counters.get('last');
     last.onsuccess = () => {
       const number = last.result ?? 0;
-      begun ||= performance.now();
-      // A turn may be over before its entries are here. After a power cut they never come.
-      if (Number(readStored(mark)) < number && performance.now() - begun < LATE) return look();
-      goOn();
-      if (store(mark, `${number + 1}`)) turns.put(number + 1, 'last');
+      startedAt ||= performance.now();
+      const hasWaited = performance.now() - startedAt >= MAX_STORAGE_DELAY_MS;
+      // The last lock may have been released before its changes are visible here. After a power cut they never are.
+      if (Number(readStored(counterKey)) < number && !hasWaited) return runWhenVisible();
+      runLocked();
+      if (store(counterKey, `${number + 1}`)) counters.put(number + 1, 'last');
     };
   };
-  look();
+  runWhenVisible();
   transaction.oncomplete = () => database.close();
 }

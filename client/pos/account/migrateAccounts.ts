@@ -12,16 +12,16 @@ import { type Accounts, accountsAt } from './accounts.ts';
 import { isWhole } from './accountsStorage.ts';
 import { inTurn } from './inTurn.ts';
 
-// Migration of the requests and accounts that earlier versions left on the device. Those versions knew a company, a
-// terminal and a product by its number alone, and every server gives out the same numbers, from 1 on.
+// Migration of the requests and accounts that earlier versions left on the device. Those versions identified companies,
+// terminals and products by their id alone, and every server assigns the same ids, from 1 on.
 
-/** A request of the last such version. */
-type EarlierSent = Sent & { company_id?: number | null | undefined; isGuest?: boolean | undefined };
+/** Outbox entry of the last such version. */
+type EarlierRequest = Sent & { company_id?: number | null | undefined; isGuest?: boolean | undefined };
 
-/** A request without an answer, as the versions before that one kept it. */
+/** Request without a response, as stored by the versions before that one. */
 type LostRequest = Pick<Sent, 'path' | 'method'> & { body: { request_id?: string } };
 
-/** What one sale gets of a payment on account. */
+/** Part of a payment on account that pays one sale. */
 interface LostPart {
   invoice: string;
   amount: number;
@@ -33,55 +33,55 @@ type EarlierLine = CartLine & { discount?: number; tax?: number };
 
 type EarlierTab = Omit<PosTab, 'cartItems'> & {
   cartItems?: readonly EarlierLine[];
-  /** Set on an account that was paid. */
+  /** True for an account that was paid. */
   closed?: boolean;
   changeDue?: number;
-  /** The first request charged the account, and a second one paid its credit. At first there was one, kept by its id. */
+  /** One request charged the account, a second one paid its credit. The oldest versions stored a single one. */
   attempt?: { requests?: readonly LostRequest[]; request_id?: string; body?: object; changeDue?: number };
 };
 
-/** How long the servers of that time remembered a request. An older one would be stored a second time. */
-const MEMORY_MS = 30 * 86_400_000;
+/** Time for which the servers of those versions remembered a request. An older one would be carried out again. */
+const REQUEST_MEMORY_MS = 30 * 86_400_000;
 
-/** After each sign-in: gives the company the requests that it had sent. Those that charge an account move with it. */
+/** Runs after each sign-in: assigns to the company the requests that it had sent. `migrateAccounts` assigns charges. */
 export function migrateRequests() {
   const { company_id, company } = currentSession()?.user ?? {};
-  // A shop that began again under the same address has the number of the one before, which sent what is older.
+  // A shop set up again under the same address has the id of the previous one, which sent all older requests.
   const madeAt = Date.parse(`${company?.created_at}`.replace(' ', 'T'));
-  claim(sent => !sent.account && sent.company_id === company_id && !(sent.sentAt < madeAt));
+  claimRequests(sent => !sent.account && sent.company_id === company_id && !(sent.sentAt < madeAt));
   for (const key of storedKeys(`credit-payment:${apiConfig.apiBaseUrl}:${company_id}:`)) {
     const { begunAt: sentAt, left } = parseStored(readStored(key)) ?? {};
     if (sentAt < madeAt) continue;
     const areKept = readEach(left, ({ invoice, amount, request }: LostPart) => {
       const title = `${noteOfSale(invoice)}: ${writeAmount(amount)}`;
-      return Date.now() - sentAt > MEMORY_MS || keepLost(request, { title, sentAt });
+      return Date.now() - sentAt > REQUEST_MEMORY_MS || keepLostRequest(request, { title, sentAt });
     });
     if (areKept.every(Boolean)) storeLasting(key, null);
   }
 }
 
 /**
- * Gives the company its requests. They lose the company's number, by which an open window of the earlier version knows
+ * Assigns requests to the present company. Removes `company_id`, by which an open window of the earlier version finds
  * them: it would settle them, and the account that they charge would seem unpaid here.
  */
-function claim(isTheirs: (sent: EarlierSent) => boolean) {
-  for (const sent of allSent() as readonly EarlierSent[]) {
+function claimRequests(isTheirs: (sent: EarlierRequest) => boolean) {
+  for (const sent of allSent() as readonly EarlierRequest[]) {
     const claimed = { ...sent, company: currentCompany(), company_id: undefined, isGuest: undefined };
     if (!sent.company && sent.isGuest === hasJoinedAnotherServer() && isTheirs(sent)) keep(claimed);
   }
 }
 
-/** The server is asked what became of the request. Without an id it cannot tell. */
-function keepLost({ body, ...request }: LostRequest, about: Pick<Sent, 'title'> & Partial<Sent>) {
+/** Puts a request in the outbox, which asks the server for its result. Skips one without an id: it has no result. */
+function keepLostRequest({ body, ...request }: LostRequest, about: Pick<Sent, 'title'> & Partial<Sent>) {
   const { request_id: id } = body;
   const sent: Sent = { ...newSent({ ...request, body, title: about.title }, id), ...about };
   return !id || keep({ ...sent, fate: { state: 'unknown' } });
 }
 
 /**
- * Moves the accounts of a terminal to its counter, once the server has confirmed that the terminal is the company's. They
- * may still be those of an earlier shop under the same address: the cashier sees it by their goods, which the counter
- * compares with the catalog (`isMigrated`), and closes them.
+ * Migrates the accounts of a terminal, once the server has confirmed that the terminal is the company's. They may still
+ * be those of an earlier shop under the same address: the sale screen compares their products with the catalog
+ * (`isMigrated`), so that the cashier notices it and closes them.
  */
 export async function migrateAccounts(terminalId: string) {
   const accounts = accountsAt(terminalId);
@@ -93,11 +93,11 @@ export async function migrateAccounts(terminalId: string) {
 
 async function moveAccounts(key: string, terminalId: string, { change }: Accounts) {
   const { tabs, activeTabId, isGuest } = parseStored(readStored(key)) ?? {};
-  // They wait until the device works with their server again.
+  // Accounts of another server are migrated when the device uses that server again.
   if (isGuest === !hasJoinedAnotherServer()) return;
   // The requests come first: an account whose charge has no answer yet must not be charged again.
-  claim(({ account }) => account?.terminalId === terminalId);
-  if (!readEach(tabs, (tab: EarlierTab) => keepAttempt(tab, terminalId)).every(Boolean)) return;
+  claimRequests(({ account }) => account?.terminalId === terminalId);
+  if (!readEach(tabs, (tab: EarlierTab) => migrateAttempt(tab, terminalId)).every(Boolean)) return;
   const open = readEach(tabs, (tab: EarlierTab) => (tab.closed ? [] : [toAccount(tab)])).flat();
   const accounts = open.filter(tab => isWhole(tab) && hasData(tab));
   if (accounts.length === 0) return storeLasting(key, null);
@@ -106,17 +106,19 @@ async function moveAccounts(key: string, terminalId: string, { change }: Account
     const isUnused = state.tabs.length === 1 && !state.tabs.some(hasData);
     return isUnused ? { tabs: news, activeTabId } : { ...state, tabs: [...state.tabs, ...news] };
   });
-  // A window of an earlier version turns to the account that it finds here. Without one, it would keep what it shows.
+  // An open window of an earlier version switches to this empty account. Otherwise it would keep showing the old ones.
   if (isKept) storeLasting(key, JSON.stringify({ tabs: [createPosTab()] }));
 }
 
-function keepAttempt({ id, name: title, attempt, changeDue = 0 }: EarlierTab, terminalId: string) {
+function migrateAttempt({ id, name: title, attempt, changeDue = 0 }: EarlierTab, terminalId: string) {
   const account = { id, terminalId, changeDue: attempt?.changeDue ?? changeDue };
   const { request_id, body } = attempt ?? {};
   const requests = attempt?.requests ?? [
     { path: '/pos-cash/sales', method: 'POST', body: { ...body, request_id } },
   ];
-  return requests.every((request, index) => keepLost(request, { title, ...(index === 0 && { account }) }));
+  return requests.every((request, index) =>
+    keepLostRequest(request, { title, ...(index === 0 && { account }) }),
+  );
 }
 
 function toAccount({ attempt, changeDue, cartItems = [], ...tab }: EarlierTab): PosTab {
@@ -125,10 +127,10 @@ function toAccount({ attempt, changeDue, cartItems = [], ...tab }: EarlierTab): 
     ...emptyAccount(),
     ...tab,
     cartItems: cartItems.map(toLine),
-    // The first accounts kept these as text.
+    // The oldest versions stored these as text.
     orderLevelDiscount: Number(tab.orderLevelDiscount ?? 0),
     orderLevelTax: Number(tab.orderLevelTax ?? 0),
-    // What was given on the sale itself goes with it.
+    // The saved sale has its own discount and tax.
     ...(sale && {
       orderLevelDiscount: 0,
       orderLevelTax: 0,
@@ -137,7 +139,7 @@ function toAccount({ attempt, changeDue, cartItems = [], ...tab }: EarlierTab): 
   };
 }
 
-/** What an account knows of its saved sale until the server has told it. */
+/** Initial values of a saved sale until it is read from the server. */
 const UNREAD = { total_amount: 0, discount: 0, tax: 0, saleItems: [], payments: [], readAt: 0 };
 
 function toLine(earlier: EarlierLine, index: number, lines: readonly EarlierLine[]): CartLine {
@@ -153,11 +155,11 @@ function toLine(earlier: EarlierLine, index: number, lines: readonly EarlierLine
   });
 }
 
-/** Lines had no key at first. Persons who share one know it by its product. */
+/** The oldest lines have no key. The guests who share one refer to it by its product. */
 const keyOf = ({ key, product_id, presentation }: CartLine) =>
   key ?? `${product_id}:${presentation?.presentation_id ?? 'base'}`;
 
-/** A damaged record takes no others with it. */
+/** Reads stored records one by one. Damaged ones are skipped. */
 function readEach<Stored, Result>(records: unknown, read: (record: Stored) => Result): Result[] {
   if (!Array.isArray(records)) return [];
   return records.flatMap(record => {

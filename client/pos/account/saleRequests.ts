@@ -6,24 +6,24 @@ import { splitNote } from '../bill/splitGuests.ts';
 
 type SalePlace = { location_id: number | null | undefined; terminal_id: number };
 
-/** What is paid for a bill, or who will pay it later. */
+/** Payments for a bill, or the client who buys it on credit. */
 export type Charge = { payments: Payment[]; change: number } | { client_id: string };
 
-/** What the server is asked for a sale. */
+/** Request that stores a new sale, or the changes of a saved one. */
 export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   const { restoreMovement: saved, received } = bill;
-  const isLent = 'client_id' in charge;
-  const client = isLent ? charge.client_id : bill.selectedClientId || saved?.client_id;
-  // What a saved sale has received stays paid.
-  const payments = isLent ? [...bill.final, ...bill.free] : charge.payments;
+  const isOnCredit = 'client_id' in charge;
+  const client = isOnCredit ? charge.client_id : bill.selectedClientId || saved?.client_id;
+  // A sale on credit keeps the payments that it has received.
+  const payments = isOnCredit ? [...bill.finalPayments, ...bill.changeablePayments] : charge.payments;
   const sale = {
     client_id: Number(client) || null,
     discount: bill.beside.discount,
     tax: bill.beside.tax,
     notes: [saved?.notes ?? bill.notes, splitNote(bill)].filter(Boolean).join('\n'),
     saleItems: bill.lines.map(itemOf),
-    payment_status: isLent ? 'PENDING' : 'PAID',
-    status: isLent ? 'PENDING' : 'COMPLETED',
+    payment_status: isOnCredit ? 'PENDING' : 'PAID',
+    status: isOnCredit ? 'PENDING' : 'COMPLETED',
     payments,
     payment_method_id: payments[0]?.payment_method_id,
   };
@@ -32,7 +32,7 @@ export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   const changed = {
     ...sale,
     known_sale: { invoice_number, sale_date },
-    // Somebody else may have taken money for the sale meanwhile: then all of this is to be worked out again.
+    // The server refuses the request if another terminal has taken money for the sale meanwhile.
     paid_before: sumOf(received),
   };
   return { path: `/pos-sales/${sale_id}`, method: 'PUT', body: changed } as const;

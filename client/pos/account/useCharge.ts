@@ -13,33 +13,33 @@ import type { PosSale } from '../sale.ts';
 import type { ChangedSale } from '../useDuties.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
-/** A changed sale does not tell which register was open when it was made. */
+/** Result of a charge. That of a changed sale has no `register_session_id`. */
 type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'> &
   ChangedSale & { register_session_id?: number | null };
 
 interface ChargeOptions {
   tabs: SaleTabs;
-  /** The register that the counter believes to be open. */
+  /** Register session that is open according to the last reading. */
   sessionId: number | undefined;
-  /** The account in front; none while something is open that a receipt would push aside. */
-  front: string | undefined;
+  /** Selected account; undefined while a dialog is open, which the receipt would replace. */
+  activeId: string | undefined;
   onSold: (sale: StoredSale, changeDue: number) => void;
 }
 
-/** Sends sales to the server, each of them once. Until its answer is read, the account stays as it was sent. */
-export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
+/** Sends sales to the server, each of them once. An account is locked until the result of its charge is read. */
+export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) {
   const { t } = useTexts();
-  const [busyWith, setBusyWith] = useState<string>();
-  // The answer may come after somebody has left the counter, or turned to another guest.
-  const latest = useStillHere(front);
+  const [busyAccountId, setBusyAccountId] = useState<string>();
+  // The response may arrive after the cashier has left the screen or selected another account.
+  const latest = useStillHere(activeId);
 
-  /** What another window has sent for the account comes first, and what it has put in is still to be charged. */
-  const claim = async (bill: Bill, sent: Sent) => {
-    setBusyWith(bill.id);
-    const obstacle = await tabs.accounts.decide(({ tabs }) => {
+  /** Puts the request in the outbox, unless another window has charged the account or changed its lines. */
+  const addToOutbox = async (bill: Bill, sent: Sent) => {
+    setBusyAccountId(bill.id);
+    const obstacle = await tabs.accounts.runLocked(({ tabs }) => {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = sentFor(bill.id);
-      const isSame = account && goodsOf(billOf(account, bill.currency)) === goodsOf(bill);
+      const isSame = account && serializeBill(billOf(account, bill.currency)) === serializeBill(bill);
       if (!isSame || (before && !isNotStored(before.fate))) return 'hasChanged';
       if (!keep(sent)) {
         forget(sent);
@@ -48,65 +48,66 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
       if (before) forget(before);
       return undefined;
     });
-    setBusyWith(undefined);
+    setBusyAccountId(undefined);
     if (obstacle) toastService.error(t(`sale.${obstacle}`), t(`sale.${obstacle}Note`));
     return !obstacle;
   };
 
-  /** Ends the account of a sale that is stored, in front of whoever gives the change. */
+  /** Closes the account of a stored sale and opens its receipt, which shows the change due. */
   const finish = async (sent: Sent, stored: object) => {
     const sale = saleOf(stored);
     const { id = '', changeDue = 0 } = sent.account ?? {};
-    // At once, for there is nothing to press between the end of an account and its receipt.
-    flushSync(() => setBusyWith(id));
+    // Synchronous, so that nothing can be pressed between closing the account and opening the receipt.
+    flushSync(() => setBusyAccountId(id));
     await tabs.close(id, sent);
     forget(sent);
-    setBusyWith(undefined);
+    setBusyAccountId(undefined);
     const done = t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done');
-    // After a month the server knows no more than that it is stored.
+    // After a month, the server only knows that the request was stored.
     if (sale.sale_id === undefined) return toastService.success(done);
     toastService.success(done, t('sale.invoice', { invoice: sale.invoice_number }));
     onSold(sale, changeDue);
   };
 
   const charge = async (bill: Bill, sent: Sent) => {
-    if (!(await claim(bill, sent))) return;
+    if (!(await addToOutbox(bill, sent))) return;
     const outcome = await send(sent);
     const stored = outcome?.state === 'stored' ? outcome.stored : undefined;
-    // Otherwise it stays in sight until somebody reads it, and so does what never arrived: its money may lie there.
+    // Otherwise the request stays visible until its result is read. One that never arrived does too: its money may be
+    // in the drawer.
     const isHere = latest.current === bill.id;
     if (isHere && stored) await finish(sent, stored);
     if (isHere && outcome?.state === 'refused') {
       forget(sent);
       toastService.error(t('common.error'), outcome.refusal.message);
-      // Whoever sells may have another role by now, or less of it.
+      // The user's role or its permissions may have changed.
       refreshProfile();
     }
-    // After a refusal somebody may have closed the register, moved the terminal, or taken away a right.
+    // After a refusal, all is read again: the register may be closed, the terminal moved, or a permission removed.
     const isRegisterKnown =
       stored && sessionId !== undefined && saleOf(stored).register_session_id === sessionId;
-    await (isRegisterKnown ? readShelf() : readAgain());
+    await (isRegisterKnown ? refreshProducts() : readAgain());
   };
 
   return {
-    /** The account that the device is writing down as sent, or as over. */
-    busyWith,
+    /** Account whose charge or closing is being stored on the device. */
+    busyAccountId,
     charge,
-    /** What became of a charge is read, or it is sent anew if it was not stored. */
-    goOn(bill: Bill, sent: Sent) {
+    /** Finishes an earlier charge if it was stored, and sends it again if it was not. */
+    resume(bill: Bill, sent: Sent) {
       const { fate, account } = sent;
       if (fate.state === 'stored') return finish(sent, fate.stored);
       if (!isNotStored(fate)) return;
-      // Without its account there is nothing left to sell.
+      // Without the account there is nothing to charge again.
       return account?.id === bill.id ? charge(bill, wishAgain(sent)) : forget(sent);
     },
   };
 }
 
-/** A queue waits, and of all that the counter shows a sale has changed the shelf alone. */
-const readShelf = () => queryClient.invalidateQueries({ queryKey: ['/products'] });
+/** Refreshes only the products, which saves time while customers wait: a sale changes nothing else on the screen. */
+const refreshProducts = () => queryClient.invalidateQueries({ queryKey: ['/products'] });
 
 const saleOf = (stored: object) => ('sale' in stored ? stored.sale : stored) as StoredSale;
 
-/** What is sold, and for how much. What costs nothing leaves the shelf, too. */
-const goodsOf = ({ lines, total }: Bill) => JSON.stringify([lines, total]);
+/** Lines and total of a bill as text, to compare them. The total alone would not show changes of free products. */
+const serializeBill = ({ lines, total }: Bill) => JSON.stringify([lines, total]);

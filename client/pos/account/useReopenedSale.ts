@@ -13,15 +13,15 @@ export async function readSavedSale(saleId: number): Promise<SavedSale> {
   return { ...(await request<PosSale>(`/pos-sales/${saleId}`)).data, readAt };
 }
 
-/** What stands under the key now. After a return to a backup that may be nothing. */
-const readByKey = (sale_id: number) =>
+/** Reads a sale that may be gone after restoring a backup. The result then has only the id. */
+const readSaleIfExists = (sale_id: number) =>
   readSavedSale(sale_id).catch((error: RequestError) => {
-    // Others on the way may answer 404 as well, and know of no sale.
+    // A proxy can respond with 404 as well, but not with `sale: null`.
     if ((error.data as { sale?: null } | undefined)?.sale !== null) throw error;
     return { sale_id, readAt: Date.now() } as SavedSale;
   });
 
-/** Keeps the account in front up with its saved sale: somebody may have paid it, or closed the register that was. */
+/** Refreshes the saved sale of the selected account. It may have been paid, or its register closed, meanwhile. */
 export function useReopenedSale({ accounts, active, sent }: SaleTabs) {
   const { t } = useTexts();
   const { restoreMovement: known } = active;
@@ -29,10 +29,10 @@ export function useReopenedSale({ accounts, active, sent }: SaleTabs) {
   return useQuery({
     queryKey: ['/pos-sales', 'account', saleId],
     queryFn: async () => {
-      const sale = await readByKey(saleId);
-      const news = known && newsOf(sale, known);
+      const sale = await readSaleIfExists(saleId);
+      const message = known && changeMessageOf(sale, known);
       await accounts.change(takeReading(sale));
-      if (news) toastService.error(t(`posOrders.${news}`), t(`posOrders.${news}Desc`));
+      if (message) toastService.error(t(`posOrders.${message}`), t(`posOrders.${message}Desc`));
       return sale;
     },
     enabled: saleId > 0 && !sent,
@@ -40,8 +40,8 @@ export function useReopenedSale({ accounts, active, sent }: SaleTabs) {
   });
 }
 
-/** What somebody at the till must know of a sale that has changed since it was read. */
-function newsOf(sale: SavedSale, known: SavedSale) {
+/** Text key of the message about a sale that has changed since it was last read; undefined if none is needed. */
+function changeMessageOf(sale: SavedSale, known: SavedSale) {
   if (!isSameSale(sale, known)) return 'saleGone';
   const stateOf = ({ saleItems, payments }: SavedSale) =>
     JSON.stringify([saleItems.map(({ item_id }) => item_id), sumOf(payments)]);

@@ -6,14 +6,14 @@ import { accountsAt } from './accounts.ts';
 
 export type SaleTabs = ReturnType<typeof useSaleTabs>;
 
-/** The open accounts of a terminal, with the bill of the one that is in front. */
+/** Open accounts of a terminal, with the bill of the selected one. */
 export function useSaleTabs(terminalId: string) {
   const accounts = accountsAt(terminalId);
   const { currency } = useSettings();
   const { tabs, activeTabId } = accounts.use();
   const active = tabs.find(({ id }) => id === activeTabId) as PosTab;
 
-  /** Changes an account as it is by then, if it is still there. What was sent stays as it was sent. */
+  /** Changes the current state of an account. Does nothing if it is closed by now, or has a request in the outbox. */
   const edit = (change: (tab: PosTab) => PosTab, id = active.id) =>
     accounts.change(state => {
       const tab = state.tabs.find(each => each.id === id);
@@ -26,7 +26,7 @@ export function useSaleTabs(terminalId: string) {
     accounts,
     tabs,
     active: billOf(active, currency),
-    /** What was sent to charge that one, until somebody has read what became of it. */
+    /** Request that charges the selected account, until its result was read. */
     sent: useSentFor(active.id),
     edit,
     add() {
@@ -36,9 +36,9 @@ export function useSaleTabs(terminalId: string) {
         activeTabId: tab.id,
       }));
     },
-    // Written down, so that a page that is loaded anew shows the same account.
+    // Stored, so that the page shows the same account after a reload.
     show: (activeTabId: string) => accounts.change(state => ({ ...state, activeTabId })),
-    /** What was sent ends its account itself, whatever somebody in another window may be about to do. */
+    /** Closes an account. If a request charges it, only that request (`sent`) can close it. */
     close: (id: string, sent?: Sent) =>
       accounts.change(state =>
         sentFor(id)?.id === sent?.id ? { ...state, tabs: state.tabs.filter(tab => tab.id !== id) } : state,

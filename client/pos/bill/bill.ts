@@ -6,10 +6,10 @@ import { type CartLine, newLine, orderTotal, ratesOf } from './cart.ts';
 import { sumOf } from './money.ts';
 import type { Payment, PosTab, SavedSale } from './posTab.ts';
 
-/** An account as it stands, worked out of its saved sale and of what was changed here. Only the account is kept. */
+/** Lines and amounts of an account, derived from its saved sale and its changes. Only the account itself is stored. */
 export type Bill = ReturnType<typeof billOf>;
 
-/** What every dialog needs that takes money for a bill. */
+/** Props of all dialogs that take payments for a bill. */
 export interface BillDialogProps {
   bill: Bill;
   methods: readonly SessionMethod[];
@@ -23,69 +23,77 @@ export function billOf(tab: PosTab, currency: string) {
   const beside = sale ? besideLinesOf(sale) : { discount: orderLevelDiscount, tax: orderLevelTax };
   const total = asWritten(orderTotal(lines, beside), currency);
   const received = sale?.payments ?? [];
-  // What a closed register has counted, or a credit has received, stays as it is.
+  // Payments that a closed register has counted, or a credit has received, can no longer change.
   const isFinal = (payment: (typeof received)[number]) => payment.is_counted || isOnCredit(tab);
-  const final = received.filter(isFinal).map(plain);
-  const free = received.filter(payment => !isFinal(payment)).map(plain);
+  const finalPayments = received.filter(isFinal).map(toPayment);
+  const changeablePayments = received.filter(payment => !isFinal(payment)).map(toPayment);
   const leftAfter = (payments: readonly Payment[]) => difference(total, sumOf(payments), currency);
   return {
     ...tab,
     currency,
     lines,
+    /** Discount and tax of the whole order, in addition to those of its lines. */
     beside,
-    /** What people read, and pay. The server keeps the cents of a peso. */
+    /** Rounded to what the screens display and customers pay. The server also keeps the cents of a peso. */
     total,
     received,
-    final,
-    free,
-    /** What is paid beside the money that stays. */
-    rest: leftAfter(final),
-    /** What is still to be paid; below zero where a saved sale gives money back. */
-    balance: leftAfter([...final, ...free, ...splitGuests.flatMap(({ payments }) => payments)]),
+    finalPayments,
+    changeablePayments,
+    /** Total minus the payments that can no longer change. */
+    rest: leftAfter(finalPayments),
+    /** Amount still to be paid; negative if a saved sale has to give money back. */
+    balance: leftAfter([
+      ...finalPayments,
+      ...changeablePayments,
+      ...splitGuests.flatMap(({ payments }) => payments),
+    ]),
   };
 }
 
 export const isOnCredit = ({ restoreMovement }: PosTab) => restoreMovement?.payment_status === 'PENDING';
 
-/** A debt that has received money only grows: what it has sold keeps its price. */
+/** True for a sale on credit with payments. Its debt can only grow, so its sold items keep their price. */
 export const isPartPaid = (sale: SavedSale | undefined) =>
   sale?.payment_status === 'PENDING' && sale.payments.length > 0;
 
-const plain = ({ payment_method_id, amount }: Payment): Payment => ({ payment_method_id, amount });
+const toPayment = ({ payment_method_id, amount }: Payment): Payment => ({ payment_method_id, amount });
 
-/** With it the lines of a saved sale come to its total again: each of them was rounded when it was stored. */
+/**
+ * Discount and tax of the whole order. Includes the rounding differences of the stored lines, so that lines and order
+ * add up to the total of the saved sale.
+ */
 export function besideLinesOf(sale: SavedSale) {
   const { discount, tax } = amountsBesideLines(sale, sale.saleItems);
-  const left = roundMoney(sale.total_amount - orderTotal(sale.saleItems.map(soldLine), { discount, tax }));
+  const left = roundMoney(sale.total_amount - orderTotal(sale.saleItems.map(soldLineOf), { discount, tax }));
   return { discount: discount + Math.max(0, -left), tax: tax + Math.max(0, left) };
 }
 
-/** The lines of a saved sale with what came on top of them, and then what is new. */
+/** Lines of the saved sale, including the quantities added to them, followed by the new lines. */
 export function linesOf({ restoreMovement: sale, cartItems: added }: PosTab): CartLine[] {
   if (!sale) return added;
-  const sold = sale.saleItems.map(soldLine);
+  const sold = sale.saleItems.map(soldLineOf);
   const keys = new Set(sold.map(({ key }) => key));
   const lines = sold.map(line => {
-    const more = added.find(({ key }) => key === line.key);
-    if (!more) return line;
-    const source = isPartPaid(sale) ? line : more;
+    const addition = added.find(({ key }) => key === line.key);
+    if (!addition) return line;
+    const source = isPartPaid(sale) ? line : addition;
     const { unit_price, discount_rate = line.discount_rate, tax_rate = line.tax_rate } = source;
-    const quantity = roundQuantity(line.quantity + more.quantity);
-    const { typed_quantity, typed_prices } = more;
+    const quantity = roundQuantity(line.quantity + addition.quantity);
+    const { typed_quantity, typed_prices } = addition;
     return { ...line, unit_price, discount_rate, tax_rate, quantity, typed_quantity, typed_prices };
   });
-  // Where somebody else has changed the sale since, its lines have other keys: what was added stands by itself then.
+  // A sale changed on another device has lines with new keys. Quantities added to the old ones become separate lines.
   return [...lines, ...added.filter(({ key, quantity }) => !keys.has(key) && quantity > 0)];
 }
 
-const soldLine = (item: SaleItem): CartLine => ({
+const soldLineOf = (item: SaleItem): CartLine => ({
   ...lineOf(item),
   key: String(item.item_id),
   sold_item_id: item.item_id,
   restored_quantity: item.quantity,
 });
 
-/** The goods of a saved line, at the price that they were sold for. */
+/** Cart line for an item of a saved sale, at the price for which it was sold. */
 export function lineOf(item: SaleItem): CartLine {
   const { product_id, quantity, unit_price, cost_price, presentation } = item;
   const product = {

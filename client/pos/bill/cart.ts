@@ -7,35 +7,35 @@ import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
 type LinePresentation = Partial<OfferedPresentation> &
   Pick<OfferedPresentation, 'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'>;
 
-/** What somebody with the right can set for a single line. */
+/** Price values that authorized users can change for a single line. */
 export type PriceName = 'unit_price' | 'discount_rate' | 'tax_rate';
 
-/** What is sold, as the tab keeps it on the device. */
+/** Line of an order, as stored on the device within its account (`PosTab`). */
 export interface CartLine {
-  /** Nobody else in the account has it: a product may be sold in several ways, and at several prices. */
+  /** Unique within the account. The product id is not: a product can have lines with other presentations and prices. */
   key: string;
   product_id: number;
-  /** None when the product is sold as it is counted on the shelf. */
+  /** Undefined if the product is sold in its stock unit. */
   presentation?: LinePresentation | undefined;
   quantity: number;
-  /** What somebody typed as the quantity, while it cannot be one. */
+  /** Text typed as the quantity, while it is invalid. */
   typed_quantity?: string | undefined;
-  /** The same of its price and its rates. */
+  /** Texts typed as the price and the rates, while they are invalid. */
   typed_prices?: Partial<Record<PriceName, string | undefined>> | undefined;
-  /** None while nobody has set one: 0 is a price like any other. */
+  /** Null until a price is set: 0 is a valid price. */
   unit_price: number | null;
-  /** None lets the catalog say it. */
+  /** If undefined, the server takes the cost from the catalog. */
   cost_price?: number | undefined;
-  /** In percent of its price, whatever that is by now. None leaves it to the saved sale. */
+  /** Percentage of the current price. Undefined keeps the rate of the saved sale. */
   discount_rate?: number | undefined;
   tax_rate?: number | undefined;
-  /** On the shelf when the product was picked, in units of the stock; none for a service. */
+  /** Stock when the product was picked, in stock units; undefined for a service. */
   available_quantity?: number | undefined;
-  /** The line of a saved sale that is part of this one, or was cancelled. It keeps the size in which it was sold. */
+  /** Item of the saved or cancelled sale from which the line comes. Its presentation keeps the size that was sold. */
   sold_item_id?: number | undefined;
-  /** What it has sold already, which nobody takes out again. */
+  /** Quantity that the saved sale has already sold, and that cannot be removed again. */
   restored_quantity?: number | undefined;
-  /** Set on the lines of an earlier version. Another shop may have left them, where the product's number means other goods. */
+  /** Set on lines of an earlier version. They may be from another shop, where the product id meant another product. */
   isMigrated?: boolean | undefined;
   product: Pick<ProductChoice, 'name' | 'item_type' | 'image' | 'selling_price' | 'unit'> &
     Partial<Pick<ProductChoice, 'inventoryUnit'>>;
@@ -43,7 +43,7 @@ export interface CartLine {
 
 type Goods = Pick<ProductChoice, 'product_id' | 'available_quantity'> & CartLine['product'];
 
-/** One of what was picked, at its price unless it was sold for another one. */
+/** New line with one unit of a product, at its current price unless another one is passed. */
 export function newLine(
   product: Goods,
   presentation?: LinePresentation | null,
@@ -63,14 +63,14 @@ export function newLine(
   };
 }
 
-/** Whether both are the same goods at the same price, before somebody changed it. */
+/** True if product, presentation and original price are the same, whatever price was typed for a line since. */
 export const isAlike = (line: CartLine, other: CartLine) =>
   line.product_id === other.product_id &&
   line.presentation?.presentation_id === other.presentation?.presentation_id &&
   equivalenceOf(line) === equivalenceOf(other) &&
   line.product.selling_price === other.product.selling_price;
 
-/** The line as its goods lie on the shelf now: a box may hold fewer pieces than when it was put in. */
+/** Line with the current stock and presentation: a box may hold fewer pieces than when it was added. */
 export function asOnShelf(line: CartLine, product?: ProductChoice): CartLine {
   if (isServiceLine(line)) return line;
   const { available_quantity = 0, presentations = [] } = product ?? {};
@@ -79,16 +79,16 @@ export function asOnShelf(line: CartLine, product?: ProductChoice): CartLine {
   return { ...line, available_quantity, presentation };
 }
 
-/** What it is called where nothing stands beside it. */
+/** Name of the product with its presentation, for texts that show nothing else of the line. */
 export const nameOf = ({ product, presentation }: CartLine) =>
   [product.name, presentation?.name].filter(Boolean).join(' ');
 
 export const isServiceLine = ({ product }: CartLine) => product.item_type === 'service';
 
-/** How many units of the stock are in one of what is sold. */
+/** Stock units per sold unit. */
 const equivalenceOf = ({ presentation }: CartLine) => presentation?.equivalence_units || 1;
 
-/** What the quantity counts. A bottle of a product kept in litres is a bottle, and not a litre. */
+/** Unit of the line's quantity. A bottle of a product stocked in litres is counted in bottles, not in litres. */
 const unitOf = (line: CartLine) =>
   line.presentation?.presentationUnit ?? (equivalenceOf(line) === 1 ? line.product.inventoryUnit : null);
 
@@ -96,17 +96,17 @@ export function lineVolumeUnit(line: CartLine): VolumeUnit | undefined {
   return volumeUnitOf(unitOf(line), equivalenceOf(line) === 1 ? line.product.unit : null);
 }
 
-/** Only what is measured by volume is sold in parts; everything else is counted. */
+/** True if the quantity can have decimals. Only volumes can; everything else is counted. */
 export const isVolumeLine = (line: CartLine) =>
   line.presentation?.allows_decimal_quantity !== false &&
   (unitOf(line)?.family === 'volume' || lineVolumeUnit(line) !== undefined);
 
-/** Whether somebody measures out how much is sold, rather than counting it. */
+/** True if the cashier measures the quantity instead of counting it. */
 export const isMeasured = (line: CartLine) =>
   lineVolumeUnit(line) !== undefined &&
   (!line.presentation || line.presentation.allows_decimal_quantity === true);
 
-/** A quantity as the line can have it. What its saved sale holds stays as it is, with whatever comes on top of it. */
+/** Rounds a quantity to one that the line can have. The sold quantity of a saved sale is not rounded. */
 export function normalizeLineQuantity(line: CartLine, quantity: number): number {
   const round = (exact: number) =>
     isVolumeLine(line) ? roundMeasured(exact, unitOf(line)?.precision ?? 3) : Math.floor(exact);
@@ -114,43 +114,43 @@ export function normalizeLineQuantity(line: CartLine, quantity: number): number 
   return Math.max(0, round(added) === added ? roundQuantity(quantity) : round(quantity));
 }
 
-/** One less, or no more than the saved sale holds. */
+/** Quantity for the button "−": one less, stopping first at the sold quantity of the saved sale. */
 export const oneLess = ({ quantity, restored_quantity: held = 0 }: CartLine) =>
   quantity > held ? Math.max(quantity - 1, held) : quantity - 1;
 
-/** The quantity that somebody typed; undefined when it cannot be one. */
+/** Parses a typed quantity; undefined if the line cannot have it. */
 export function readLineQuantity(line: CartLine, text: string): number | undefined {
   const typed = readQuantity(text);
   if (typed === undefined) return undefined;
   const quantity = normalizeLineQuantity(line, typed);
-  // "1,000" pieces are a thousand, and not one.
+  // "1,000" pieces mean a thousand, and must not be read as 1.
   const isClear = /^\d+$/.test(text.trim()) || !Number.isInteger(typed);
   return isVolumeLine(line) || (isClear && quantity === typed) ? quantity : undefined;
 }
 
-/** What the line takes from the shelf. */
-const unitsOf = (line: CartLine, quantity = line.quantity) =>
+/** Stock units that a quantity of the line needs. */
+const neededUnitsOf = (line: CartLine, quantity = line.quantity) =>
   isServiceLine(line) ? 0 : roundQuantity(quantity * equivalenceOf(line));
 
-/** What it can take at most, with what its saved sale holds already. Without a figure the server decides. */
-const limitOf = ({ available_quantity = Number.POSITIVE_INFINITY, ...line }: CartLine) =>
-  roundQuantity(available_quantity + unitsOf(line, line.restored_quantity ?? 0));
+/** Stock units available to the line, including those of its saved sale. Unlimited if the stock is unknown. */
+const availableUnitsOf = ({ available_quantity = Number.POSITIVE_INFINITY, ...line }: CartLine) =>
+  roundQuantity(available_quantity + neededUnitsOf(line, line.restored_quantity ?? 0));
 
-export const fallsShort = (line: CartLine) => unitsOf(line) > limitOf(line);
+export const fallsShort = (line: CartLine) => neededUnitsOf(line) > availableUnitsOf(line);
 
-/** What somebody is told of a line that takes more from the shelf than there is. */
+/** Values for the message about a line that needs more than the stock. */
 export const shortageOf = (line: CartLine) => ({
   product: line.product.name,
-  needed: unitsOf(line),
-  limit: limitOf(line),
+  needed: neededUnitsOf(line),
+  limit: availableUnitsOf(line),
 });
 
 export const hasFaultyPrice = ({ typed_prices = {} }: CartLine) => Object.values(typed_prices).some(Boolean);
 
-/** Whether the line shows a number that does not count. */
+/** True if the line shows an invalid number, which its amounts ignore. */
 export const isUnclear = (line: CartLine) => Boolean(line.typed_quantity) || hasFaultyPrice(line);
 
-/** Whatever a rate gives or charges comes to whole cents, but no more than the price is given. */
+/** Amounts of a line. Discount and tax are rounded to cents, and the discount never exceeds the price. */
 export function amountsOf({ quantity, unit_price, discount_rate = 0, tax_rate = 0 }: CartLine) {
   const gross = quantity * (unit_price ?? 0);
   const discount = Math.min(gross, roundMoney((gross * discount_rate) / 100));
@@ -161,8 +161,8 @@ export function amountsOf({ quantity, unit_price, discount_rate = 0, tax_rate = 
 type SoldAmounts = Record<'quantity' | 'unit_price' | 'discount' | 'tax', number>;
 
 /**
- * The rates behind the amounts of a saved line, unrounded: what is not changed costs what it cost, to the cent, and what
- * is changed takes its discount and its tax along.
+ * Discount and tax rates of a saved line, derived from its amounts. Not rounded, so that an unchanged line costs the
+ * same to the cent. A changed line keeps its rates.
  */
 export function ratesOf({ quantity, unit_price, discount, tax }: SoldAmounts) {
   const gross = quantity * unit_price;
@@ -170,7 +170,7 @@ export function ratesOf({ quantity, unit_price, discount, tax }: SoldAmounts) {
   return { discount_rate: rate(discount, gross), tax_rate: rate(tax, gross - discount) };
 }
 
-/** What the server makes of the lines, with what is given and charged on the whole order. */
+/** Total as the server calculates it, from the lines and from discount and tax of the whole order (`beside`). */
 export const orderTotal = (lines: readonly CartLine[], beside: { discount: number; tax: number }) =>
   totalsOf(
     lines.map(line => ({ ...line, unit_price: line.unit_price ?? 0, ...amountsOf(line) })),

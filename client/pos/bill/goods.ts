@@ -3,9 +3,9 @@ import { linesOf } from './bill.ts';
 import { type CartLine, isAlike } from './cart.ts';
 import { emptyAccount, type PosTab } from './posTab.ts';
 
-// What somebody does to the goods of an account, whatever has happened to it meanwhile.
+// Changes of the lines of an account. Each applies to its current state, which another window may have changed.
 
-/** Changes a line as the screen shows it. What its saved sale holds of it stays apart. */
+/** Changes a line as displayed. Only its difference to the saved sale is stored. */
 export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>): PosTab {
   const line = linesOf(tab).find(each => each.key === key);
   if (!line) return tab;
@@ -15,7 +15,7 @@ export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>):
   return { ...tab, cartItems: place < 0 ? [...cartItems, next] : cartItems.with(place, next) };
 }
 
-/** What a line holds that its saved sale does not. */
+/** Part of a displayed line that was added to its saved sale. */
 export function besideSale(whole: CartLine): CartLine {
   const { sold_item_id, restored_quantity, ...line } = whole;
   if (restored_quantity === undefined) return whole;
@@ -23,7 +23,7 @@ export function besideSale(whole: CartLine): CartLine {
   return { ...line, key: String(sold_item_id ?? line.key), quantity };
 }
 
-/** Puts in what was picked: one more of it, where the account has the same already. */
+/** Adds a line, or increases the quantity of one with the same product and price. */
 export function putIn(tab: PosTab, picked: CartLine): PosTab {
   const known = linesOf(tab).find(line => isAlike(line, picked));
   if (known) return changeLine(tab, known.key, { quantity: known.quantity + 1 });
@@ -32,7 +32,7 @@ export function putIn(tab: PosTab, picked: CartLine): PosTab {
 
 export function takeOut(tab: PosTab, key: string): PosTab {
   const cartItems = tab.cartItems.filter(line => line.key !== key);
-  // What was given on a whole order is not for the next one.
+  // Discount and tax of the whole order must not apply to the next one.
   if (cartItems.length === 0) return { ...tab, ...emptyAccount() };
   return { ...tab, cartItems, ...(tab.splitSourceKey === key && { splitGuests: [] }) };
 }

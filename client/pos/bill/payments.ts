@@ -16,21 +16,21 @@ export const newSplitPayment = (payment_method_id?: number, amount = ''): SplitP
   amount,
 });
 
-type Kind = Pick<SessionMethod, 'payment_method_id'> & { payment_method_type: string | null };
+type MethodKind = Pick<SessionMethod, 'payment_method_id'> & { payment_method_type: string | null };
 
-export const findMethod = <Method extends Kind>(methods: readonly Method[], id: number | undefined) =>
+export const findMethod = <Method extends MethodKind>(methods: readonly Method[], id: number | undefined) =>
   methods.find(method => method.payment_method_id === id);
 
-export const isCash = (method: Pick<Kind, 'payment_method_type'> | undefined) =>
+export const isCash = (method: Pick<MethodKind, 'payment_method_type'> | undefined) =>
   method?.payment_method_type === 'CASH';
 
-/** The order in which the methods are offered, whatever that of their registers is. */
+/** Sorts by name, since the order in the registers has no meaning for the cashier. */
 export const sortMethods = <Method extends Pick<SessionMethod, 'payment_method_name'>>(
   methods: readonly Method[] = [],
 ) => methods.toSorted((a, b) => a.payment_method_name.localeCompare(b.payment_method_name));
 
-/** The first method that was chosen; until then cash, where the register takes it. */
-export function mainMethod<Method extends Kind>(
+/** First chosen method that the register takes. Without one: cash if it takes that, else its first method. */
+export function mainMethod<Method extends MethodKind>(
   chosen: readonly Partial<SplitPayment>[],
   methods: readonly Method[],
 ) {
@@ -38,40 +38,40 @@ export function mainMethod<Method extends Kind>(
   return first ?? methods.find(isCash) ?? methods[0];
 }
 
-/** Persons pay their shares instead, and what a saved sale left open is paid at once. */
+/** False if guests pay shares instead, and for a sale on credit, whose debt is paid with a single method. */
 export const mayDivide = (bill: Bill) => bill.splitGuests.length === 0 && !isOnCredit(bill);
 
-/** Whether the sum that is to be paid now has been divided. What was typed for another one has gone with it. */
+/** True if the payment is split among methods. Rows that were typed for another amount do not count. */
 export const isDivided = (bill: Bill) =>
   bill.splitPayments.length > 1 && bill.splitTotal === bill.rest && mayDivide(bill);
 
 /**
- * Whether the money that an open register holds for a saved sale moves to the chosen method. While more is due, that method
- * only pays the difference.
+ * True if the payments that an open register holds for a saved sale move to the chosen method. While more is due, the
+ * chosen method only pays the difference.
  */
 export const isReassigned = (bill: Bill) =>
   bill.splitPayments.length === 1 &&
   bill.splitTotal === bill.rest &&
   bill.balance === 0 &&
-  bill.free.length > 0 &&
+  bill.changeablePayments.length > 0 &&
   mayDivide(bill);
 
-/** What keeps a row from counting. An empty one lacks nothing. */
+/** Field that makes a payment row invalid. A row without an amount is valid. */
 export function faultOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {
   if (amount.trim() === '') return undefined;
   if (readAmount(amount) === undefined) return 'amount';
   return findMethod(methods, payment_method_id) ? undefined : 'method';
 }
 
-function readRow({ payment_method_id, amount }: SplitPayment, methods: Methods): Payment[] {
+function paymentsOfRow({ payment_method_id, amount }: SplitPayment, methods: Methods): Payment[] {
   const method = findMethod(methods, payment_method_id);
   const typed = readAmount(amount);
   return method && typed ? [{ payment_method_id: method.payment_method_id, amount: typed }] : [];
 }
 
 /**
- * What stays in the drawers: change is given back from the cash, the last payment first. Undefined when more was
- * paid without cash than is owed, for that cannot be given back.
+ * Payments less the change, which is taken from cash payments, the last one first. Undefined if more was paid without
+ * cash than is owed, because that cannot be given back.
  */
 export function withoutChange(payments: readonly Payment[], change: number, methods: Methods) {
   let left = change;
@@ -84,9 +84,9 @@ export function withoutChange(payments: readonly Payment[], change: number, meth
   return left > 0 ? undefined : kept.toReversed().filter(({ amount }) => amount > 0);
 }
 
-/** The rows with which somebody begins to divide a payment: what an open register holds, and the next one. */
-export function firstRows({ free }: Bill, method?: SessionMethod): SplitPayment[] {
-  const held = free.map(({ payment_method_id, amount }) =>
+/** First rows of a split payment: payments that an open register holds, or else `method`, and an empty row. */
+export function firstRows({ changeablePayments }: Bill, method?: SessionMethod): SplitPayment[] {
+  const held = changeablePayments.map(({ payment_method_id, amount }) =>
     newSplitPayment(payment_method_id, writeAmount(amount)),
   );
   return [...(held.length > 0 ? held : [newSplitPayment(method?.payment_method_id)]), newSplitPayment()];
@@ -94,34 +94,35 @@ export function firstRows({ free }: Bill, method?: SessionMethod): SplitPayment[
 
 export type Settlement = ReturnType<typeof settle>;
 
-/** The cash that somebody has typed, and for which sum. */
+/** Cash received as typed, and the amount that was due then. */
 export interface Handed {
   amount?: number | undefined;
   due: number;
 }
 
 /**
- * What is to be taken and given for a bill as it stands now. Cash was typed for what was due at that moment: for another
- * sum nobody has handed over anything yet.
+ * Calculates the money to take and to return for a bill. Typed cash only counts while the amount due is still the one
+ * for which it was typed.
  */
-export function settle(bill: Bill, methods: Methods, handed?: Handed) {
-  const { currency, total, rest, balance, final, free, splitGuests, splitPayments } = bill;
-  const paid = [...free, ...splitGuests.flatMap(guest => guest.payments)];
+export function settle(bill: Bill, methods: Methods, received?: Handed) {
+  const { currency, total, rest, balance, finalPayments, changeablePayments, splitGuests, splitPayments } =
+    bill;
+  const paid = [...changeablePayments, ...splitGuests.flatMap(guest => guest.payments)];
   const due = Math.max(0, balance);
   const rows = isDivided(bill) ? splitPayments : [];
   const method = mainMethod(splitPayments, methods);
   const isMoved = isReassigned(bill);
   const last = method ? [{ payment_method_id: method.payment_method_id, amount: isMoved ? rest : due }] : [];
   const single = isMoved ? last : [...paid, ...last];
-  const given = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : single;
-  const open = difference(total, sumOf([...final, ...given]), currency);
+  const given = rows.length > 0 ? rows.flatMap(row => paymentsOfRow(row, methods)) : single;
+  const open = difference(total, sumOf([...finalPayments, ...given]), currency);
   const payments = withoutChange(given, Math.max(0, -open), methods);
   const takesCash = rows.length === 0 && due > 0 && isCash(method);
-  const cash = takesCash && handed?.due === due ? handed.amount : undefined;
-  // What cannot be read gives nothing back.
+  const cash = takesCash && received?.due === due ? received.amount : undefined;
+  // An invalid amount (NaN) results in no change.
   const back = difference(cash ?? due, due, currency) || 0;
 
-  /** Why the bill cannot be charged yet. */
+  /** Text key of the reason why the bill cannot be charged yet. */
   const problemOf = (): keyof Dictionary['checkout'] | undefined => {
     if (methods.length === 0 && (due > 0 || rows.length > 0 || isMoved)) return 'noMethods';
     if (total <= 0) return 'nothingDue';
@@ -131,24 +132,24 @@ export function settle(bill: Bill, methods: Methods, handed?: Handed) {
     return payments ? undefined : 'tooMuch';
   };
   return {
-    /** The one by which all is paid that nobody has paid otherwise. */
+    /** Method for the amount that no other payment covers. */
     method,
-    /** Now: a saved sale has received money, and persons may have paid their shares. */
+    /** Amount due now, after the payments of the saved sale and of guests. */
     due,
     missing: Math.max(0, open),
-    /** What the customer hands over, as far as somebody has typed it. */
+    /** Cash received from the customer; undefined until it is typed. */
     cash,
-    /** By how much it is more than what is due, or less. */
+    /** Received cash minus the amount due; negative if it is too little. */
     back,
-    /** What he gets back. */
+    /** Change for the customer. */
     change: Math.max(0, -open, back),
-    /** What the server is told. */
-    payments: [...final, ...(payments ?? [])],
+    /** All payments of the sale, as sent to the server. */
+    payments: [...finalPayments, ...(payments ?? [])],
     problem: problemOf(),
   };
 }
 
-/** Whether a saved sale is paid as it is, so that its changes are saved without another question. */
+/** True if a saved sale is fully paid, so that its changes can be saved without the checkout dialog. */
 export const savesAtOnce = (bill: Bill, methods: Methods) =>
   bill.restoreMovement !== undefined &&
   bill.balance === 0 &&
@@ -157,7 +158,7 @@ export const savesAtOnce = (bill: Bill, methods: Methods) =>
   !isReassigned(bill) &&
   !settle(bill, methods).problem;
 
-/** Notes that a customer is likely to hand over. */
+/** Cash amounts that a customer is likely to hand over: the exact total, and the total rounded up to notes. */
 export function quickAmounts(total: number): number[] {
   const notes = [1000, 5000, 10_000].map(note => Math.ceil(total / note) * note);
   return [...new Set([total, ...notes])].filter(amount => amount > 0);

@@ -2,10 +2,10 @@ import { newId } from '../../shell/records/newId.ts';
 import type { PosSale } from '../sale.ts';
 import type { CartLine } from './cart.ts';
 
-/** One row of a divided payment, as it is typed. A single one only says by which method the bill is paid. */
+/** Row of a split payment, as typed. If it is the only one, it just selects the payment method of the bill. */
 export interface SplitPayment {
   id: string;
-  /** None until somebody has chosen one. */
+  /** Undefined until a method is chosen. */
   payment_method_id: number | undefined;
   amount: string;
 }
@@ -15,44 +15,44 @@ export interface Payment {
   amount: number;
 }
 
-/** One of the persons who share a product of the bill. */
+/** Guest who pays a share of a product. */
 export interface SplitGuest {
   id: string;
   name: string;
-  /** The share, where somebody has typed one or begun to pay it. All others share equally what is left. */
+  /** Share as typed, or as fixed by its first payment. If empty, the guest gets an equal part of the rest. */
   amount: string;
   payments: (Payment & { id: string })[];
 }
 
-/** A saved sale as the server gave it, and when the device asked for it: 0 while it has only its number. */
+/** Saved sale as last read, and when it was requested. `readAt` is 0 for a migrated account, until its sale is read. */
 export type SavedSale = PosSale & { readAt: number };
 
-/** A customer's account at the counter. It lives on the device until it is paid. */
+/** Open account (tab) of a customer. Stored on the device until it is paid, so members must keep their names. */
 export interface PosTab {
   id: string;
   name: string;
-  /** What was put in here. Of a line that the saved sale has too, only what came on top of it. */
+  /** Lines added on this device. For a line of the saved sale, only the difference to it. */
   cartItems: CartLine[];
   selectedClientId: string;
   notes: string;
   orderLevelDiscount: number;
   orderLevelTax: number;
-  /** How the bill is paid, as far as somebody has typed it. */
+  /** Payment methods and amounts, as typed so far. */
   splitPayments: SplitPayment[];
-  /** The sum that was divided so. Another one is divided anew. */
+  /** Amount for which `splitPayments` were typed. If it has changed, they no longer apply. */
   splitTotal?: number | undefined;
-  /** The persons who share a product of the bill. */
+  /** Guests who share a product of the bill. */
   splitGuests: SplitGuest[];
-  /** The line that they share. */
+  /** Key of the line that they share. */
   splitSourceKey?: string | undefined;
-  /** The saved sale that was opened again, as it was read last. Nobody changes it here. */
+  /** Saved sale that was reopened, as last read from the server. Changes are in the other members. */
   restoreMovement?: SavedSale | undefined;
 }
 
-/** A new account: the first one of a counter, unless it gets another name. */
+/** New account. The default name is that of a terminal's first account. */
 export const createPosTab = (name = 'Mesa 1'): PosTab => ({ id: newId(), name, ...emptyAccount() });
 
-/** What an account holds before anybody has bought anything. */
+/** Content of an account without purchases. */
 export const emptyAccount = () => ({
   cartItems: [],
   selectedClientId: '',
@@ -70,9 +70,9 @@ export function nextTableName(tabs: readonly PosTab[]): string {
   return `Mesa ${number}`;
 }
 
-/** What is still to be sold, and would be lost with the account. */
+/** Lines that are not sold yet, and would be lost with the account. */
 export const addedGoods = ({ cartItems }: PosTab) => cartItems.filter(({ quantity }) => quantity > 0);
 
-/** Whether something would be lost with the account. */
+/** True if closing the account would lose something. */
 export const hasData = ({ cartItems, restoreMovement }: PosTab) =>
   cartItems.length > 0 || restoreMovement !== undefined;

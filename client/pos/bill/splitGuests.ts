@@ -14,13 +14,13 @@ export const newGuest = (name: string, amount = ''): SplitGuest => ({
   payments: [],
 });
 
-/** What the company does not write, nobody is asked for: where it shows no cents, the shares have none. */
+/** Splits an amount equally. Shares have no cents if the company's currency is displayed without them. */
 function equalShares(amount: number, count: number, currency: string): number[] {
   const smallest = asWritten(0.01, currency) === 0 ? 100 : 1;
   return splitAmount(amount, Array(count).fill(1), cents => Math.floor(cents / smallest) * smallest);
 }
 
-/** One person for each name, with equal shares of the line. The rest of the bill stays common. */
+/** Splits a line equally among guests with these names. The other lines are not split. */
 export const splitLineAmongGuests = (line: CartLine, names: readonly string[]) => ({
   splitGuests: names.map(name => newGuest(name)),
   splitSourceKey: line.key,
@@ -35,42 +35,42 @@ export const sharedLine = ({ cartItems, splitSourceKey }: Split) =>
 export const isShared = ({ splitGuests, splitSourceKey }: Split, line: CartLine) =>
   splitGuests.length > 0 && splitSourceKey === line.key;
 
-/** What persons have paid for the line that they share. */
+/** Total that guests have paid for the line that they share. */
 export const guestsPaid = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
   sumOf(splitGuests.flatMap(({ payments }) => payments));
 
-/** A person who shares a line, with what she has to pay of it now. */
+/** Guest with the calculated share, the paid and the open amount. */
 export type Guest = ReturnType<typeof guestsOf>[number];
 
-/** The shares follow the line, and nobody is asked for more than what is left of it, or of the bill. */
+/** Calculates the shares from the line's current price. No guest owes more than is open of the line, or of the bill. */
 export function guestsOf(split: PosTab, currency: string) {
   const { splitGuests } = split;
   const line = sharedLine(split);
   const worth = line ? asWritten(amountsOf(line).total, currency) : 0;
   const total = Math.min(worth, billOf(split, currency).balance + guestsPaid(split));
-  // Whoever has paid more than her share is now has paid it for the others.
+  // A guest who has paid more than the present share has paid the difference for the others.
   const taken = splitGuests.reduce((sum, guest) => sum + Math.max(shareOf(guest) ?? 0, paidBy(guest)), 0);
-  const equal = splitGuests.filter(isEqual);
+  const equal = splitGuests.filter(hasEqualShare);
   const shares = equalShares(Math.max(0, total - taken), equal.length, currency);
   const unpaid = Math.max(0, total - guestsPaid(split));
   let left = unpaid;
   return splitGuests.map(guest => {
-    const share = isEqual(guest) ? shares[equal.indexOf(guest)] : shareOf(guest);
+    const share = hasEqualShare(guest) ? shares[equal.indexOf(guest)] : shareOf(guest);
     const paid = paidBy(guest);
-    // Nobody can say while a share cannot be read.
+    // Unknown while the typed share is invalid.
     const balance =
       share === undefined ? undefined : Math.min(Math.max(0, difference(share, paid, currency)), unpaid);
-    // Shares that were typed may come to more than the line costs: when all pay now, the first ones pay theirs.
+    // Typed shares can add up to more than the line costs. If all guests pay now, the first ones pay their full share.
     const due = balance && roundMoney(Math.min(balance, left));
     left -= due ?? 0;
     return { ...guest, share, paid, balance, due };
   });
 }
 
-const isEqual = ({ amount, payments }: SplitGuest) => amount.trim() === '' && payments.length === 0;
+const hasEqualShare = ({ amount, payments }: SplitGuest) => amount.trim() === '' && payments.length === 0;
 const paidBy = ({ payments }: SplitGuest) => sumOf(payments);
 
-/** What somebody has typed, or else what was paid. Undefined while it cannot be read. */
+/** Share as typed, or else the paid amount. Undefined if the typed one is invalid. */
 const shareOf = (guest: SplitGuest) => (guest.amount.trim() ? readAmount(guest.amount) : paidBy(guest));
 
 export const isPending = ({ payments, balance }: Guest) =>
@@ -80,7 +80,7 @@ export const pendingGuests = (split: PosTab, currency: string) => guestsOf(split
 
 type GuestChange = (guest: Guest) => Partial<SplitGuest>;
 
-/** Changes one person, whose share may be another one by then. */
+/** Changes a guest. `change` receives the share as calculated now, which may differ from the displayed one. */
 export function editGuest(tab: PosTab, id: string, currency: string, change: GuestChange): PosTab {
   const guest = guestsOf(tab, currency).find(each => each.id === id);
   const values = guest && change(guest);
@@ -88,36 +88,36 @@ export function editGuest(tab: PosTab, id: string, currency: string, change: Gue
   return { ...tab, splitGuests };
 }
 
-/** Nobody pays more than the share, which stays as it is from then on. */
+/** Adds a payment of the open amount, or of `maxAmount` if that is less. Fixes the share from then on. */
 export const payShare =
-  (payment_method_id: number, most = Number.POSITIVE_INFINITY): GuestChange =>
+  (payment_method_id: number, maxAmount = Number.POSITIVE_INFINITY): GuestChange =>
   ({ amount, payments, share = 0, balance }) => {
     if (balance === undefined) return {};
-    const payment = { id: newId(), payment_method_id, amount: Math.min(most, balance) };
+    const payment = { id: newId(), payment_method_id, amount: Math.min(maxAmount, balance) };
     return { amount: amount || writeAmount(share), payments: [...payments, payment] };
   };
 
-/** All who have not paid yet do it now, one after the other. */
+/** Pays the open amounts of all guests. Each payment changes what the next guests owe. */
 export const payAllShares = (tab: PosTab, payment_method_id: number, currency: string) =>
   pendingGuests(tab, currency).reduce(
     (left, { id }) => editGuest(left, id, currency, payShare(payment_method_id)),
     tab,
   );
 
-/** The others who have not paid yet take over the share. Undefined when there is nobody who could. */
+/** Removes a guest and gives the share to those who have not paid all yet. Undefined if there are none. */
 export function removeSplitGuest(tab: PosTab, id: string, currency: string): PosTab | undefined {
   const share = guestsOf(tab, currency).find(guest => guest.id === id)?.share;
   const others = { ...tab, splitGuests: tab.splitGuests.filter(guest => guest.id !== id) };
-  const heirs = pendingGuests(others, currency).filter(guest => guest.share !== undefined);
-  // Without shares of their own they have it already.
-  if (!share || others.splitGuests.length === 0 || heirs.some(isEqual)) return others;
-  const parts = equalShares(share, heirs.length, currency);
+  const payers = pendingGuests(others, currency).filter(guest => guest.share !== undefined);
+  // Guests without a typed share divide the rest equally, so they have taken over the share already.
+  if (!share || others.splitGuests.length === 0 || payers.some(hasEqualShare)) return others;
+  const parts = equalShares(share, payers.length, currency);
   const takeOver = (left: PosTab, { id, share = 0 }: Guest, index: number) =>
     editGuest(left, id, currency, () => ({ amount: writeAmount(share + (parts[index] ?? 0)) }));
-  return heirs.length > 0 ? heirs.reduce(takeOver, others) : undefined;
+  return payers.length > 0 ? payers.reduce(takeOver, others) : undefined;
 }
 
-/** All that a saved sale tells of its persons. */
+/** Note for the sale about its split. Nothing else about the guests is saved. */
 export function splitNote(split: Split): string {
   const { length } = split.splitGuests;
   return length > 0

@@ -24,15 +24,15 @@ import { settleNumbersFirst } from './useOnceLeft.ts';
 export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const money = useMoney();
-  // Whoever may type a price is asked for the one that is missing, or cannot be read.
+  // Open from the start if the price is missing or invalid, so that the cashier corrects it.
   const [isOpen, setOpen] = useState(line.unit_price === null || hasFaultyPrice(line));
   const { quantity, product, presentation } = line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
-  const now = cart.goodsNow(line);
-  /** What a button needs that gives the line another quantity. */
-  const setting = (wanted: number) => ({
-    disabled: !cart.offers(line, wanted),
+  const catalogEntry = cart.changedCatalogEntry(line);
+  /** Props of a button that sets another quantity. */
+  const quantityButton = (wanted: number) => ({
+    disabled: !cart.offersQuantity(line, wanted),
     onClick: () => cart.setQuantity(line, wanted),
   });
   return (
@@ -41,10 +41,12 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
       <p className="name">
         {product.name} {presentation && <Badge>{presentation.name}</Badge>}{' '}
         {isServiceLine(line) && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
-        {now && (
-          <Badge tone="warn">{t('sale.goodsNow', { product: now.name, price: money(now.price ?? 0) })}</Badge>
+        {catalogEntry && (
+          <Badge tone="warn">
+            {t('sale.goodsNow', { product: catalogEntry.name, price: money(catalogEntry.price ?? 0) })}
+          </Badge>
         )}{' '}
-        {/* What was sent may be sold already: then the shelf lacks just these. */}
+        {/* Hidden while the account is charged: if its sale is stored, the stock is already reduced by it. */}
         {!isLocked && fallsShort(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
       </p>
       <p className="money">
@@ -56,11 +58,11 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
       </p>
       <div className="controls">
         <div className="stepper">
-          <button type="button" aria-label={t('common.decrease')} {...setting(oneLess(line))}>
+          <button type="button" aria-label={t('common.decrease')} {...quantityButton(oneLess(line))}>
             <Minus aria-hidden />
           </button>
           <QuantityField line={line} cart={cart} />
-          <button type="button" aria-label={t('common.increase')} {...setting(quantity + 1)}>
+          <button type="button" aria-label={t('common.increase')} {...quantityButton(quantity + 1)}>
             <Plus aria-hidden />
           </button>
         </div>
@@ -78,7 +80,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             label={t(isShared ? 'sale.guests' : 'sale.share')}
             aria-pressed={isShared}
             {...settleNumbersFirst}
-            disabled={isLocked || cart.isUnclear}
+            disabled={isLocked || cart.hasInvalidInput}
             onClick={() => cart.share(line)}
           />
         )}
@@ -92,7 +94,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
           icon={Trash2}
           label={t('common.remove')}
           aria-label={`${t('common.remove')}: ${nameOf(line)}`}
-          {...setting(0)}
+          {...quantityButton(0)}
         />
       </div>
       {isOpen && <PricePanel line={line} cart={cart} />}

@@ -20,20 +20,20 @@ import './cart.css';
 interface OrderCardProps {
   tabs: SaleTabs;
   cart: Cart;
-  /** Whether there is something to charge, and a place for the money. */
+  /** True if the order can be charged or saved now. */
   mayCharge: boolean;
   onCharge: () => void;
   onOpen: (dialog: 'products' | 'checkout') => void;
-  /** What stands over the order: accounts, and whatever keeps from selling. */
+  /** Shown above the order: the tabs of the accounts, and notices that explain why nothing can be sold. */
   children: ReactNode;
 }
 
-/** What is being bought, with the button that ends it always in sight. */
+/** The order of the selected account. The button that charges it is always visible. */
 export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }: OrderCardProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
-  const place = useLostFocus();
+  const fallbackFocus = useLostFocus();
   const { active: bill, sent } = tabs;
   const { name, restoreMovement, balance } = bill;
   const { lines, added, isLocked, mayDecrease } = cart;
@@ -48,19 +48,19 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
     if (isPaid) return t('sale.save');
     return t(balance < 0 ? 'sale.giveBack' : 'sale.charge');
   };
-  /** Where the products do not stand beside the order. */
+  /** For phones, where the products are not beside the order. */
   const addButton = (text: string) => (
     <Button className="phone-only" icon={Plus} disabled={isLocked} onClick={() => onOpen('products')}>
       {text}
     </Button>
   );
-  /** Divides anew what an open register holds of a saved sale. */
-  const divide = () => {
+  /** Lets the cashier split the payments again that an open register holds for a saved sale. */
+  const splitAgain = () => {
     tabs.edit(tab => ({ ...tab, splitPayments: firstRows(bill), splitTotal: bill.rest }));
     onOpen('checkout');
   };
   return (
-    <main ref={place} tabIndex={-1} className="order">
+    <main ref={fallbackFocus} tabIndex={-1} className="order">
       {children}
       <header className="with-sign">
         <ShoppingCart aria-hidden />
@@ -87,8 +87,8 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
               {t(isPartPaid(restoreMovement) ? 'sale.partPaidNote' : 'sale.restoredNote')}{' '}
               {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
             </p>
-            {bill.free.length > 0 && mayDivide(bill) && (
-              <Button {...settleNumbersFirst} disabled={isLocked || !mayCharge} onClick={divide}>
+            {bill.changeablePayments.length > 0 && mayDivide(bill) && (
+              <Button {...settleNumbersFirst} disabled={isLocked || !mayCharge} onClick={splitAgain}>
                 {t('sale.changePayment')}
               </Button>
             )}

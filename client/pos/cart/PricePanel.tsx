@@ -15,7 +15,7 @@ interface PricePanelProps {
   cart: Cart;
 }
 
-/** The price of one line, with its discount and its tax. */
+/** Price, discount and tax of a line. Only administrators can change the price. */
 export function PricePanel(props: PricePanelProps) {
   const { line } = props;
   const user = useSession()?.user;
@@ -51,24 +51,24 @@ export function PricePanel(props: PricePanelProps) {
 
 type PriceFieldProps = PricePanelProps & ComponentProps<typeof NumberField> & { name: PriceName };
 
-/** What cannot be read stays until somebody has put it right. The order waits, and shows what it costs without that. */
+/** Keeps invalid text until it is corrected. Until then the order cannot be charged, and its total ignores the text. */
 function PriceField({ line, cart, name, ...more }: PriceFieldProps) {
   const { t } = useTexts();
   const isRate = name !== 'unit_price';
-  const usual = isRate ? 0 : line.product.selling_price;
-  const now = line[name] ?? null;
-  const faultOf = (text: string) => {
+  const defaultValue = isRate ? 0 : line.product.selling_price;
+  const current = line[name] ?? null;
+  const errorOf = (text: string) => {
     if (isUnreadable(text)) return t('controls.badAmount');
     return name === 'discount_rate' && (readAmount(text) ?? 0) > 100 ? t('sale.tooMuchDiscount') : undefined;
   };
-  const written = now === null || (isRate && now === 0) ? '' : writeAmount(now);
+  const written = current === null || (isRate && current === 0) ? '' : writeAmount(current);
   const field = useOnceLeft(line.typed_prices?.[name] ?? written, typed => {
-    const isFaulty = faultOf(typed) !== undefined;
-    return cart.changeTo(line, {
-      [name]: isFaulty ? usual : (readAmount(typed) ?? usual),
+    const isFaulty = errorOf(typed) !== undefined;
+    return cart.applyChange(line, {
+      [name]: isFaulty ? defaultValue : (readAmount(typed) ?? defaultValue),
       typed_prices: { ...line.typed_prices, [name]: isFaulty ? typed : undefined },
     });
   });
   const Input = isRate ? NumberField : AmountField;
-  return <Input {...more} {...field} disabled={!cart.mayPrice(line)} error={faultOf(field.value)} />;
+  return <Input {...more} {...field} disabled={!cart.mayChangePrice(line)} error={errorOf(field.value)} />;
 }

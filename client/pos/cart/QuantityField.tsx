@@ -5,14 +5,14 @@ import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useOnceLeft } from './useOnceLeft.ts';
 
-/** What cannot be a quantity stays there until somebody has put it right, and the order waits. */
+/** Keeps invalid text until it is corrected. Until then the order cannot be charged. */
 export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
-  const doubt = useId();
+  const errorId = useId();
   const field = useOnceLeft(line.typed_quantity ?? writeQuantity(line.quantity), typed => {
     const isEmpty = typed.trim() === '';
     const quantity = isEmpty ? line.quantity : readLineQuantity(line, typed);
-    if (quantity === undefined) return cart.changeTo(line, { typed_quantity: typed });
+    if (quantity === undefined) return cart.applyChange(line, { typed_quantity: typed });
     const isSame = quantity === line.quantity && !line.typed_quantity;
     return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
   });
@@ -21,15 +21,15 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
     <>
       <input
         aria-label={t('sale.quantity')}
-        {...(line.typed_quantity && { 'aria-invalid': true, 'aria-describedby': doubt })}
+        {...(line.typed_quantity && { 'aria-invalid': true, 'aria-describedby': errorId })}
         className={isVolume ? 'measured' : undefined}
-        // Where the keys have no comma, whoever wants 2,5 types 25.
+        // On a numeric keyboard without a comma, 2,5 would be typed as 25.
         inputMode="decimal"
         disabled={cart.isLocked}
         {...field}
       />
       {line.typed_quantity && (
-        <span id={doubt} className="error">
+        <span id={errorId} className="error">
           {isVolume ? (doubtAbout(line.typed_quantity, t) ?? t('sale.badQuantity')) : t('sale.wholeOnly')}
         </span>
       )}

@@ -30,19 +30,19 @@ interface Entry {
 }
 
 interface VolumeCalculatorDialogProps {
-  /** The line as it was when somebody began to measure. */
+  /** The line as it was when the dialog opened. */
   opened: CartLine;
   cart: Cart;
   onClose: () => void;
 }
 
-/** Finds how much is sold from a measured volume, or from the money that somebody wants to spend. */
+/** Calculates the quantity of a line from a measured volume, or from the amount that the customer wants to spend. */
 export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculatorDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { currency } = useSettings();
   const now = cart.lines.find(({ key }) => key === opened.key) ?? opened;
-  // Of a new line nothing has been sold yet.
+  // A new line starts at 0, so that no measured quantity counts as a reduction.
   const line = opened.quantity === 0 ? { ...now, quantity: 0 } : now;
   const price = line.unit_price ?? 0;
   const saleUnit = lineVolumeUnit(line) ?? litre;
@@ -56,7 +56,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const quantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, wanted) : 0;
   const total = roundMoney(quantity * price);
   const more = difference(total, entered, currency);
-  // The quantity of the line, and the same in litres and millilitres.
+  // The quantity in the unit of the line, in millilitres and in litres.
   const others = quantity > 0 ? [millilitre, litre] : [];
   const measures = [...new Set([saleUnit, ...others])].map(
     each => `${formatQuantity(roundMeasured(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
@@ -73,7 +73,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
       note={line.product.name}
       submit={t('volumeCalculator.use')}
       isReady={quantity > 0}
-      // What was refused can be corrected.
+      // Stays open if the quantity was refused, so that it can be corrected.
       onSubmit={() => cart.setQuantity(line, quantity) && onClose()}
       onClose={onClose}
     >

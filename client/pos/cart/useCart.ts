@@ -22,30 +22,30 @@ import type { Counter } from '../register/register.ts';
 import { type Obstacle, obstacleOf } from './obstacles.ts';
 import { useStock } from './useStock.ts';
 
-/** In which form a product is sold, how much of a line it is, or which persons share it. */
+/** Dialog that the order needs: to choose a presentation, to measure a quantity, or to split a line among guests. */
 export type CartQuestion =
   { dialog: 'presentations'; product: ProductChoice } | { dialog: 'volume' | 'split'; line: CartLine };
 
 interface CartOptions {
   tabs: SaleTabs;
   counter: Counter;
-  /** While it is sent, and until somebody knows what became of it. */
+  /** True while the account is being charged, and until the result is known. */
   isLocked: boolean;
   onOpen: (question: CartQuestion) => void;
 }
 
 export type Cart = ReturnType<typeof useCart>;
 
-/** What is being bought, and how it changes. An obstacle is told and changes nothing. */
+/** Lines of the selected account and the functions that change them. A refused change shows a notification instead. */
 export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
   const [added, setAdded] = useState<CartLine>();
   const { active } = tabs;
-  const { lines, isGone, goodsNow, isVerifying } = useStock(active.lines, counter);
+  const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, counter);
   const mayDecrease = counter.may('cart.quantity.decrease');
   const measure = (line: CartLine) => onOpen({ dialog: 'volume', line });
-  /** What cannot be sold was never paid: nobody is stuck with it. */
-  const obstacleFor = (line: CartLine, values: Partial<CartLine>) =>
+  /** Removing a line that cannot be sold needs no permission: it was never paid, and would block the order. */
+  const refusalOf = (line: CartLine, values: Partial<CartLine>) =>
     obstacleOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
   const refuse = (reason: Obstacle, line: CartLine) =>
     toastService.error(
@@ -53,13 +53,13 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
       t(`sale.${reason}`, { ...shortageOf(line), count: line.restored_quantity }),
     );
 
-  /** Tells whether the line can be so. */
-  const changeTo = (line: CartLine, values: Partial<CartLine>) => {
-    const obstacle = obstacleFor(line, values);
-    if (obstacle) refuse(obstacle, { ...line, ...values });
+  /** Changes a line. Returns false if the change was refused. */
+  const applyChange = (line: CartLine, values: Partial<CartLine>) => {
+    const refusal = refusalOf(line, values);
+    if (refusal) refuse(refusal, { ...line, ...values });
     else
       tabs.edit(tab => (values.quantity === 0 ? takeOut(tab, line.key) : changeLine(tab, line.key, values)));
-    return !obstacle;
+    return !refusal;
   };
   const problemOf = (line: CartLine) => {
     const { name: product } = line.product;
@@ -80,51 +80,51 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     }
     tabs.edit(tab => putIn(tab, line));
     setAdded({ ...next, key: line.key });
-    // Nothing of it has been sold yet: whatever is measured first takes nothing away.
+    // Measured from 0, so that a first quantity below 1 does not count as a reduction.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 });
   };
-  const mayClear = !isLocked && lines.length > 0 && !lines.some(line => obstacleFor(line, { quantity: 0 }));
+  const mayClear = !isLocked && lines.length > 0 && !lines.some(line => refusalOf(line, { quantity: 0 }));
 
   return {
     lines,
-    /** What was put in last, under a new key each time: whoever sees nothing is told. */
+    /** Line that was added last, with a new key each time, so that screen readers announce every addition. */
     added,
     isLocked,
-    goodsNow,
+    changedCatalogEntry,
     isVerifying,
     mayDecrease,
-    /** Names what keeps the account from being charged, and who can help. */
+    /** Message about the first line that prevents the charge, and how to solve it. */
     problem: lines.map(problemOf).find(Boolean),
-    /** Whoever lacks a right or goods sees it. What the order itself keeps is explained to whoever presses. */
-    offers(line: CartLine, wanted: number) {
-      const obstacle = obstacleFor(line, { quantity: normalizeLineQuantity(line, wanted) });
-      return !isLocked && obstacle !== 'mayNotDecrease' && obstacle !== 'quantityNeeds';
+    /** False disables the button, for lack of permission or stock. Other refusals are explained when it is pressed. */
+    offersQuantity(line: CartLine, wanted: number) {
+      const refusal = refusalOf(line, { quantity: normalizeLineQuantity(line, wanted) });
+      return !isLocked && refusal !== 'mayNotDecrease' && refusal !== 'quantityNeeds';
     },
-    /** A lower price gives back money that a saved sale has received. */
-    mayPrice: (line: CartLine) =>
+    /** For a line of a saved sale, needs the permission to reduce: a lower price gives back money. */
+    mayChangePrice: (line: CartLine) =>
       !isLocked &&
       (line.restored_quantity === undefined || (mayDecrease && !isPartPaid(active.restoreMovement))),
-    /** Whether a field shows a number that does not count. */
-    isUnclear: lines.some(isUnclear),
-    /** Whether persons pay for it in parts. */
+    /** True if a field shows an invalid number, which the total ignores. */
+    hasInvalidInput: lines.some(isUnclear),
+    /** True if guests share the line. */
     isShared: (line: CartLine) => isShared(active, line),
-    /** What a saved sale has sold is paid. */
+    /** False for a line with a sold quantity, which is already paid. */
     mayShare: (line: CartLine) => !isOnCredit(active) && !line.restored_quantity,
-    changeTo,
+    applyChange,
     measure,
     share: (line: CartLine) => onOpen({ dialog: 'split', line }),
-    /** None while there is nothing that could be cleared. */
+    /** Removes all lines. Undefined if there are none, or if one of them cannot be removed. */
     clear: mayClear ? () => tabs.edit(tab => ({ ...tab, ...emptyAccount() })) : undefined,
 
     add,
-    /** Puts in what is pressed. Of several forms somebody chooses one first. */
+    /** Adds a product. With several presentations, the cashier chooses one first. */
     pick(product: ProductChoice) {
       const [first, ...others] = product.presentations ?? [];
       if (others.length > 0) onOpen({ dialog: 'presentations', product });
       else add(newLine(product, first));
     },
-    /** Tells whether the line gets the quantity. Without any it is taken out. */
+    /** Sets the quantity; 0 removes the line. Returns false if the change was refused. */
     setQuantity: (line: CartLine, wanted: number) =>
-      changeTo(line, { quantity: normalizeLineQuantity(line, wanted), typed_quantity: undefined }),
+      applyChange(line, { quantity: normalizeLineQuantity(line, wanted), typed_quantity: undefined }),
   };
 }

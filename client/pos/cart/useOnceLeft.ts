@@ -2,22 +2,22 @@ import { type ChangeEvent, type KeyboardEvent, type MouseEvent, useEffect, useRe
 import { flushSync } from 'react-dom';
 import { typedOver, useTypedOver } from '../../shell/ui/typedOver.ts';
 
-/** Whether the number that was typed last was refused, so that its field shows the one before it. */
+/** True if the last typed number was refused, so that its field shows the previous one again. */
 let isRefused = false;
 
 /**
- * Handlers of a button that charges, saves or splits the order. Its press first settles the number that is being typed.
- * When that one is refused, the press does nothing else: the cashier would charge a number that she has not seen.
+ * Handlers for buttons that charge, save or split the order. A press first commits the number that is being typed. If
+ * that is refused, the press does nothing else: the cashier would charge an amount that she has not seen.
  */
 export const settleNumbersFirst = {
-  /** The browser leaves the field after this event. The second press of a double one belongs to the first. */
+  /** Runs before the browser blurs the field. The second press of a double click belongs to the first. */
   onMouseDownCapture({ detail: count }: MouseEvent) {
     if (count < 2) isRefused = false;
   },
   onClickCapture(event: MouseEvent) {
-    // A key presses no mouse button before, and the field was left by an earlier key.
+    // A click by keyboard has no `mousedown`, and an earlier key has already left the field.
     if (event.detail === 0) isRefused = false;
-    // On an iPhone, a button takes the focus from no field.
+    // On an iPhone, pressing a button does not blur the field.
     const { activeElement: field } = document;
     if (field instanceof HTMLInputElement) flushSync(() => field.blur());
     if (isRefused) event.stopPropagation();
@@ -25,34 +25,34 @@ export const settleNumbersFirst = {
 };
 
 /**
- * The accounts write down at `pagehide` what is pending, so a field has to be earlier. Safari on a phone knows no
- * `beforeunload`, and Chromium does not put listeners that capture `pagehide` first.
+ * Fields have to commit before the accounts store pending updates at `pagehide`. Safari on phones has no
+ * `beforeunload`, and Chromium does not call capturing listeners of `pagehide` first.
  */
-const ENDS = ['beforeunload', 'pagehide'];
+const UNLOAD_EVENTS = ['beforeunload', 'pagehide'];
 
 /**
- * A field of the order. What is typed there counts once it is left, or with Enter: "12" is no "1" on its way, and what
- * another window charges meanwhile is no half of a price. "Back" and a reload leave it without a blur. `take` is false
- * when it refuses the number.
+ * Commit on blur: props of a field whose text counts once the field is left, or after Enter. While "12" is typed, "1"
+ * must not be applied, nor charged by another window. Also commits before the page is left, which causes no blur.
+ * `commit` returns false if it refuses the number.
  */
-export function useOnceLeft(text: string, take: (typed: string) => boolean) {
-  /** None while the field shows what the order has. */
+export function useOnceLeft(text: string, commit: (typed: string) => boolean) {
+  /** Undefined while the field shows the value of the order. */
   const [typed, type] = useState<string>();
-  /** The same for a field that goes before it is drawn again: no text counts twice. */
-  const unsettled = useRef<string>(undefined);
-  const settle = () => {
-    const { current: last } = unsettled;
-    unsettled.current = undefined;
+  /** The same as a ref: a field can be removed before it renders again, and must not commit its text twice. */
+  const uncommitted = useRef<string>(undefined);
+  const commitTyped = () => {
+    const { current: last } = uncommitted;
+    uncommitted.current = undefined;
     type(undefined);
-    if (last !== undefined && last !== text) isRefused = !take(last);
+    if (last !== undefined && last !== text) isRefused = !commit(last);
   };
-  const latest = useRef(settle);
-  latest.current = settle;
+  const latest = useRef(commitTyped);
+  latest.current = commitTyped;
   useEffect(() => {
     const leave = () => latest.current();
-    for (const event of ENDS) window.addEventListener(event, leave, { capture: true });
+    for (const event of UNLOAD_EVENTS) window.addEventListener(event, leave, { capture: true });
     return () => {
-      for (const event of ENDS) window.removeEventListener(event, leave, { capture: true });
+      for (const event of UNLOAD_EVENTS) window.removeEventListener(event, leave, { capture: true });
       leave();
     };
   }, []);
@@ -62,12 +62,12 @@ export function useOnceLeft(text: string, take: (typed: string) => boolean) {
     ref: useTypedOver(value, typed !== undefined),
     value,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
-      unsettled.current = target.value;
+      uncommitted.current = target.value;
       type(target.value);
     },
-    onBlur: settle,
+    onBlur: commitTyped,
     onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
-      if (event.key === 'Enter') flushSync(settle);
+      if (event.key === 'Enter') flushSync(commitTyped);
       typedOver.onKeyDown(event);
     },
   };

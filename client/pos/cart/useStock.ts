@@ -5,13 +5,14 @@ import { asOnShelf, type CartLine, isServiceLine } from '../bill/cart.ts';
 import { useShelf } from '../picker/shelf.ts';
 import type { Counter } from '../register/register.ts';
 
-/** The lines of an order with what lies on the shelf now: an account may stay open over night, and other tills sell. */
+/** Lines of an order with the current stock. An account may stay open overnight while other terminals sell. */
 export function useStock(ordered: readonly CartLine[], { locationId, may }: Counter) {
   const shelf = useShelf(locationId);
   const onShelf = useMemo(() => new Map(shelf.data?.map(each => [each.product_id, each])), [shelf.data]);
   const isMissing = ({ product_id }: CartLine) => shelf.data !== undefined && !onShelf.has(product_id);
   const missing = ordered.filter(isMissing).map(line => line.product_id);
-  // What has gone from the catalog is not told apart from what is sold out. It matters to whoever may take nothing out.
+  // The shelf lacks sold-out and deleted products alike. Only users who may not reduce quantities need the difference:
+  // they can remove lines of deleted products.
   const { data: gone = [] } = useQuery({
     queryKey: ['/products', 'gone', missing],
     queryFn: async () => {
@@ -23,10 +24,10 @@ export function useStock(ordered: readonly CartLine[], { locationId, may }: Coun
   const lines = shelf.data ? ordered.map(line => asOnShelf(line, onShelf.get(line.product_id))) : ordered;
   return {
     lines,
-    /** Whether nobody sells it any more. A service always lies on the shelf. */
+    /** True if the product was deleted. Services never sell out, so a missing one was deleted. */
     isGone: (line: CartLine) => isMissing(line) && (isServiceLine(line) || gone.includes(line.product_id)),
     /** Name and price in the catalog for a migrated line, where one of them differs from the line's. */
-    goodsNow(line: CartLine) {
+    changedCatalogEntry(line: CartLine) {
       const now = line.isMigrated && onShelf.get(line.product_id);
       if (!now) return undefined;
       const { name, selling_price, presentations = [] } = now;
@@ -34,7 +35,7 @@ export function useStock(ordered: readonly CartLine[], { locationId, may }: Coun
       const price = form?.sale_price ?? selling_price;
       return name === line.product.name && price === line.product.selling_price ? undefined : { name, price };
     },
-    /** Until the shelf is known, nobody can say whether there is enough. */
+    /** True until the stock is known, and with it whether there is enough. */
     isVerifying: lines.some(line =>
       line.isMigrated
         ? !shelf.data

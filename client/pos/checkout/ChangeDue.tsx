@@ -1,7 +1,7 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 
-/** What the customer gets back, in figures that can be read from where both of them stand. */
+/** Change for the customer, in large figures that cashier and customer can read. */
 export function ChangeDue({ amount }: { amount: number }) {
   const { t } = useTexts();
   const money = useMoney();

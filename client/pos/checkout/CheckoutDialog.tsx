@@ -21,40 +21,40 @@ interface CheckoutDialogProps extends BillDialogProps {
   onCharge: (charge: Charge) => void;
 }
 
-/** Whoever owes nothing more, or pays off a credit, can only pay. */
+/** True if the cashier can choose between payment and credit. A paid sale, or an unchanged credit, can only be paid. */
 const hasChoice = (bill: Bill, due: number) =>
   !bill.restoreMovement || (due > 0 && (!isOnCredit(bill) || bill.cartItems.length > 0));
 
-/** From the choice to the money, or to the customer's account. */
+/** Charges a bill in two steps: the choice between payment and credit, and then its details. */
 export function CheckoutDialog(props: CheckoutDialogProps) {
   const { bill, methods, maySellOnCredit, cart, onEdit, onCharge, onClose } = props;
   const { total, restoreMovement: saved, splitGuests } = bill;
   const { t } = useTexts();
   const money = useMoney();
-  const [handed, hand] = useState<Handed>();
-  /** Why the order has to wait: other tills sell while the customer looks for the money. */
+  const [received, setReceived] = useState<Handed>();
+  /** Why the order cannot be charged now. Other terminals may sell the stock while this dialog is open. */
   const obstacle = cart.isVerifying ? t('checkout.verifying') : cart.problem;
-  const settlement = settle(bill, methods, handed);
+  const settlement = settle(bill, methods, received);
   const { method, due, missing, change, problem } = settlement;
   const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
-    // Whoever divides the money of a saved sale anew has chosen already.
+    // Splitting the payments of a saved sale again implies the choice to pay.
     const isChosen = saved && isDivided(bill);
     return hasChoice(bill, due) && !isChosen ? 'choice' : 'pay';
   });
   const [isReminding, remind] = useState(false);
   const [client_id, chooseClient] = useState(bill.selectedClientId || String(saved?.client_id ?? ''));
-  /** The client stays with the account, also when the sale is paid in the end. */
+  /** Stores the client in the account, also if the sale is paid in the end. */
   const keepClient = (selectedClientId: string) => {
     chooseClient(selectedClientId);
     onEdit(tab => ({ ...tab, selectedClientId }));
   };
-  /** Who is chosen, and was deleted since. */
-  const gone =
+  /** Name of the selected client, if it was deleted since the sale. */
+  const deletedClient =
     saved?.is_client_gone && client_id === String(saved.client_id) ? saved.client?.name : undefined;
-  /** Why nobody can lend it. */
-  const noCredit = [
+  /** Why the bill cannot be sold on credit. */
+  const creditObstacle = [
     !maySellOnCredit && t('checkout.mayNotLend'),
-    // What persons have paid of their shares would be forgotten.
+    // The payments of guests would be lost.
     splitGuests.length > 0 && t('checkout.creditSharedNote'),
     due <= 0 && t('checkout.nothingDue'),
   ].find(Boolean);
@@ -62,7 +62,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={() => goTo('choice')} />
   );
 
-  /** Begins with a single payment: a division that was given up must not come back. */
+  /** Starts with a single payment, so that a split that was given up does not return. */
   const payBill = () => {
     if (isDivided(bill))
       onEdit(tab => ({ ...tab, splitPayments: [newSplitPayment(method?.payment_method_id)] }));
@@ -70,14 +70,14 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   };
 
   const isPaidAtOnce = !saved && splitGuests.length === 0;
-  /** What ends each step. The choice only leads to another one. */
-  const ends = {
+  /** Buttons that complete each step. The choice has none, since it only leads to another step. */
+  const submitButtons = {
     choice: undefined,
     credit: {
       icon: HandCoins,
       text: `${t('checkout.credit')} ${money(due)}`,
       title: t(client_id ? 'checkout.lend' : 'checkout.chooseClient'),
-      isReady: client_id !== '' && !gone && !obstacle,
+      isReady: client_id !== '' && !deletedClient && !obstacle,
       onPress: () => onCharge({ client_id }),
     },
     pay: {
@@ -91,10 +91,10 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   return (
     <CheckoutStep
       total={total}
-      // What a saved sale has received and persons have paid is here; the rest is not.
+      // Money that was received before is here already. The rest of such a bill stays missing until it is charged.
       missing={step === 'pay' && (isPaidAtOnce || isDivided(bill)) ? missing : due}
       change={step === 'pay' ? change : 0}
-      end={ends[step]}
+      submit={submitButtons[step]}
       onClose={onClose}
     >
       {step === 'choice' && (
@@ -103,23 +103,23 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
             <Button autoFocus icon={Receipt} onClick={payBill}>
               {t('checkout.charge')} <span className="money">{money(due)}</span>
             </Button>
-            <Button icon={HandCoins} disabled={noCredit !== undefined} onClick={() => goTo('credit')}>
+            <Button icon={HandCoins} disabled={creditObstacle !== undefined} onClick={() => goTo('credit')}>
               {t('checkout.credit')} <span className="money">{money(due)}</span>
             </Button>
           </div>
-          {noCredit && <p className="note">{noCredit}</p>}
+          {creditObstacle && <p className="note">{creditObstacle}</p>}
         </>
       )}
       {step === 'credit' && (
         <>
           <div className="line">{back}</div>
-          <CreditCheckoutPanel clientId={client_id} gone={gone} onChoose={keepClient} />
+          <CreditCheckoutPanel clientId={client_id} deletedClient={deletedClient} onChoose={keepClient} />
         </>
       )}
       {step === 'pay' && (
         <PayStep
           {...{ bill, methods, settlement, onEdit, back }}
-          onReceive={amount => hand({ amount, due })}
+          onReceive={amount => setReceived({ amount, due })}
         />
       )}
       {obstacle && <Notice tone="warn">{obstacle}</Notice>}

@@ -10,22 +10,22 @@ interface CheckoutStepProps {
   total: number;
   missing: number;
   change?: number;
-  /** What ends the checkout. A step without it only leads to another one. */
-  end?: { icon: LucideIcon; text: string; title?: string; isReady: boolean; onPress: () => void };
+  /** Button that completes the checkout. A step without it only leads to another one. */
+  submit?: { icon: LucideIcon; text: string; title?: string; isReady: boolean; onPress: () => void };
   onClose: () => void;
   children: ReactNode;
 }
 
-/** How the bill stands, what can be done about it now, and the button that does it. */
-export function CheckoutStep({ total, missing, change = 0, end, onClose, children }: CheckoutStepProps) {
+/** Dialog for a step of the checkout, with the totals of the bill and the button that completes it. */
+export function CheckoutStep({ total, missing, change = 0, submit, onClose, children }: CheckoutStepProps) {
   const { t } = useTexts();
   const money = useMoney();
   const figures = { total, paid: total - missing, missing, change };
   const form = useId();
-  const fields = useFocusOnFields(end !== undefined);
-  const submit = (event: FormEvent) => {
+  const fields = useFocusOnFields(submit !== undefined);
+  const onSubmit = (event: FormEvent) => {
     event.preventDefault();
-    if (end?.isReady) end.onPress();
+    if (submit?.isReady) submit.onPress();
   };
   return (
     <Dialog
@@ -33,25 +33,24 @@ export function CheckoutStep({ total, missing, change = 0, end, onClose, childre
       title={t('checkout.title')}
       onClose={onClose}
       footer={
-        end && (
+        submit && (
           <>
             <Button onClick={onClose}>{t('common.cancel')}</Button>
             <Button
               kind="primary"
               type="submit"
               form={form}
-              icon={end.icon}
-              title={end.title}
-              disabled={!end.isReady}
+              icon={submit.icon}
+              title={submit.title}
+              disabled={!submit.isReady}
             >
-              {end.text}
+              {submit.text}
             </Button>
           </>
         )
       }
     >
-      <form ref={fields} id={form} className="stack" noValidate onSubmit={submit}>
-        {/* The largest thing in sight. */}
+      <form ref={fields} id={form} className="stack" noValidate onSubmit={onSubmit}>
         <dl className="tally">
           {Object.entries(figures).map(([name, amount]) => (
             <div key={name} className={name === 'missing' ? (amount > 0 ? 'warn' : 'good') : undefined}>

@@ -11,13 +11,13 @@ import { Failure } from '../../shell/ui/Signs.tsx';
 
 interface CreditCheckoutPanelProps {
   clientId: string;
-  /** The client of a saved sale, who was deleted since. */
-  gone: string | undefined;
+  /** Name of the selected client, if it was deleted since the sale. */
+  deletedClient: string | undefined;
   onChoose: (clientId: string) => void;
 }
 
-/** Who will pay later. */
-export function CreditCheckoutPanel({ clientId, gone, onChoose }: CreditCheckoutPanelProps) {
+/** Selects the client who buys on credit. */
+export function CreditCheckoutPanel({ clientId, deletedClient, onChoose }: CreditCheckoutPanelProps) {
   const { t } = useTexts();
   const mayAddClient = useRights('clients', { withCashiers: true }).create;
   const [isAdding, setAdding] = useState(false);
@@ -30,7 +30,7 @@ export function CreditCheckoutPanel({ clientId, gone, onChoose }: CreditCheckout
       ) : (
         <SelectField
           label={t('checkout.client')}
-          error={gone && t('checkout.clientGone', { name: gone })}
+          error={deletedClient && t('checkout.clientGone', { name: deletedClient })}
           note={chosen ? t('checkout.clientChosen', { name: chosen.name }) : t('checkout.clientNeeded')}
           value={clientId}
           onChange={event => onChoose(event.target.value)}

@@ -6,12 +6,12 @@ import type { Bill } from '../bill/bill.ts';
 import { sumOf } from '../bill/money.ts';
 import { isDivided, isReassigned } from '../bill/payments.ts';
 
-/** What a saved sale has received, and persons have paid. */
+/** Payments that a saved sale has received, and those of guests. */
 export function PaidTally({ bill }: { bill: Bill }) {
   const { t } = useTexts();
   const money = useMoney();
   const { splitGuests } = bill;
-  // What an open register holds is among the rows that are typed, or moves to the chosen method.
+  // Payments in an open register are among the typed rows then, or move to the chosen method.
   const isChanging = isDivided(bill) || isReassigned(bill);
   const received = bill.received.filter(payment => payment.is_counted || !isChanging);
   if (received.length === 0 && splitGuests.length === 0) return null;

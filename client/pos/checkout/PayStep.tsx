@@ -18,16 +18,16 @@ import { PaidTally } from './PaidTally.tsx';
 import { PaymentRows } from './PaymentRows.tsx';
 import { SinglePayment } from './SinglePayment.tsx';
 
-const WAYS = ['single', 'divided'] as const;
+const MODES = ['single', 'divided'] as const;
 
 interface PayStepProps extends Omit<BillDialogProps, 'onClose'> {
   settlement: Settlement;
   onReceive: (cash: number | undefined) => void;
-  /** The way back, where there is something else to do than to pay. */
+  /** Back button, if there is another choice than to pay. */
   back: ReactNode;
 }
 
-/** The money: all of it by one method, or divided among several. */
+/** Payment of a bill, with one method or split among several. */
 export function PayStep(props: PayStepProps) {
   const { bill, methods, settlement, onReceive, onEdit, back } = props;
   const { t } = useTexts();
@@ -46,7 +46,7 @@ export function PayStep(props: PayStepProps) {
             label={t('checkout.title')}
             value={isSplit ? 'divided' : 'single'}
             onChoose={way => pay(...(way === 'divided' ? firstRows(bill, method) : [single]))}
-            options={WAYS.map(value => ({ value, text: t(`checkout.${value}`) }))}
+            options={MODES.map(value => ({ value, text: t(`checkout.${value}`) }))}
           />
         )}
       </div>

@@ -12,12 +12,12 @@ import { MethodField } from '../register/MethodField.tsx';
 interface PaymentRowsProps {
   rows: readonly SplitPayment[];
   methods: readonly SessionMethod[];
-  /** What the rows leave open; below zero when they are more than the bill. */
+  /** Amount that the rows leave unpaid; negative if they exceed the bill. */
   open: number;
   onChange: (rows: SplitPayment[]) => void;
 }
 
-/** A payment that is divided among several methods. */
+/** Rows of a payment that is split among several methods. */
 export function PaymentRows(props: PaymentRowsProps) {
   const { rows, onChange } = props;
   const { t } = useTexts();
@@ -38,7 +38,7 @@ function PaymentRow(props: PaymentRowsProps & { row: SplitPayment; number: numbe
   const { rows, methods, open, onChange, row, number } = props;
   const { t } = useTexts();
   const method = findMethod(methods, row.payment_method_id);
-  const fault = faultOf(row, methods);
+  const invalidField = faultOf(row, methods);
   const change = (values: Partial<SplitPayment>) =>
     onChange(rows.map(each => (each === row ? { ...row, ...values } : each)));
   const fill = () =>
@@ -49,13 +49,13 @@ function PaymentRow(props: PaymentRowsProps & { row: SplitPayment; number: numbe
         label={`#${number} ${t('checkout.method')}`}
         methods={methods}
         method={method}
-        error={fault === 'method' ? t('checkout.chooseMethod') : undefined}
+        error={invalidField === 'method' ? t('checkout.chooseMethod') : undefined}
         onChoose={payment_method_id => change({ payment_method_id })}
       />
       <AmountField
         label={`#${number} ${t('checkout.amount')}`}
         value={row.amount}
-        error={fault === 'amount' ? t('controls.badAmount') : undefined}
+        error={invalidField === 'amount' ? t('controls.badAmount') : undefined}
         onChange={event => change({ amount: event.target.value })}
         after={
           <Button kind="quiet" title={t('checkout.fillNote')} disabled={!method} onClick={fill}>

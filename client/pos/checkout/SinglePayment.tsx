@@ -10,18 +10,18 @@ import { isCash, quickAmounts, type Settlement } from '../bill/payments.ts';
 interface SinglePaymentProps {
   methods: readonly SessionMethod[];
   settlement: Settlement;
-  /** The cash that the customer hands over only tells the change. */
+  /** Receives the cash from the customer, which only serves to calculate the change. */
   onReceive: (cash: number | undefined) => void;
   onChoose: (payment_method_id: number) => void;
 }
 
-/** One method for all that is due, or that was paid already. Only cash gives change. */
+/** Payment with one method. For cash, calculates the change. If nothing is due, only the method can be changed. */
 export function SinglePayment(props: SinglePaymentProps) {
   const { methods, settlement, onReceive, onChoose } = props;
   const { method, due, cash, back } = settlement;
   const { t } = useTexts();
   const money = useMoney();
-  const lacks = back < 0;
+  const isTooLittle = back < 0;
   const choice = (
     <Choice
       look="methods"
@@ -42,13 +42,13 @@ export function SinglePayment(props: SinglePaymentProps) {
         <AmountField
           label={t('checkout.received')}
           placeholder={writeAmount(due)}
-          // Whoever comes back through the door begins here, while the methods are still being read.
+          // Enabled while the methods are still being read, so that it can have the focus from the start.
           disabled={method && !isCash(method)}
           amount={cash}
           onAmount={onReceive}
         />
-        <div className={lacks ? 'field change warn' : 'field change'}>
-          <span className="label">{t(lacks ? 'checkout.missing' : 'checkout.quickChange')}</span>
+        <div className={isTooLittle ? 'field change warn' : 'field change'}>
+          <span className="label">{t(isTooLittle ? 'checkout.missing' : 'checkout.quickChange')}</span>
           <output>{money(Math.abs(back))}</output>
         </div>
       </div>

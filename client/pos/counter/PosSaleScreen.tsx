@@ -31,19 +31,19 @@ import { useRegisterDoor } from './useRegisterDoor.ts';
 import { useScanner } from './useScanner.ts';
 import '../sale.css';
 
-/** The counter: products on one side, what is being bought on the other. */
+/** Sale screen of a terminal: the order on one side, the products on the other. */
 export default function PosSaleScreen() {
   const { terminalId = '' } = useParams();
   const navigate = useNavigate();
   const { t } = useTexts();
   const money = useMoney();
-  const dutiesOf = useDuties();
+  const manualStepsOf = useDuties();
   const [showsTabs, setShowsTabs] = useState(false);
 
   const counter = useCounter(terminalId);
   const { session, locationId, reading } = counter;
   const tabs = useSaleTabs(terminalId);
-  // The server gives the location for terminals of this company alone.
+  // Waits for the location, because the server only returns it for terminals of this company.
   useEffect(() => {
     if (locationId) migrateAccounts(terminalId);
   }, [terminalId, locationId]);
@@ -51,21 +51,21 @@ export default function PosSaleScreen() {
   const { restoreMovement } = active;
   const reopened = useReopenedSale(tabs);
   const { open, show, close } = useOpenDialog(tabs);
-  const openRegister = useRegisterDoor(counter, show);
-  // The customer may still wait for it when the receipt is closed, until another order begins.
+  const promptRegister = useRegisterDoor(counter, show);
+  // Change due, displayed until the next order begins: the customer may still wait for it when the receipt is closed.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
-  const isOver = change.accountId !== active.id || tabs.tabs.some(hasData);
-  if (isOver && change.amount > 0) setChange({ amount: 0, accountId: '' });
-  const { busyWith, charge, goOn } = useCharge({
+  const hasNextOrder = change.accountId !== active.id || tabs.tabs.some(hasData);
+  if (hasNextOrder && change.amount > 0) setChange({ amount: 0, accountId: '' });
+  const { busyAccountId, charge, resume } = useCharge({
     tabs,
     sessionId: session?.session_id,
-    front: open ? undefined : active.id,
+    activeId: open ? undefined : active.id,
     onSold: (sale, changeDue) => {
       setChange({ amount: changeDue, accountId: tabs.accounts.get().activeTabId });
-      show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: dutiesOf(sale).join(' ') });
+      show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: manualStepsOf(sale).join(' ') });
     },
   });
-  const isLocked = busyWith !== undefined || sent !== undefined;
+  const isLocked = busyAccountId !== undefined || sent !== undefined;
   useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, counter, isLocked, onOpen: show });
 
@@ -77,7 +77,7 @@ export default function PosSaleScreen() {
     cart.lines.length > 0 &&
     typeof locationId === 'number' &&
     (session !== undefined || isSaved) &&
-    // What an account of an earlier version holds is known once its sale has been read.
+    // The amounts of a migrated account are unknown until its saved sale is read.
     restoreMovement?.readAt !== 0 &&
     (active.balance >= 0 || cart.mayDecrease) &&
     !cart.isVerifying &&
@@ -96,26 +96,26 @@ export default function PosSaleScreen() {
       <SaleHeader
         {...{ tabs, cart, showsTabs, counter }}
         onShowTabs={setShowsTabs}
-        onRegister={openRegister}
+        onRegister={promptRegister}
       />
       <OrderCard
         {...{ tabs, cart, mayCharge }}
         onOpen={dialog => show({ dialog })}
         onCharge={() => {
-          if (sent) goOn(active, sent);
+          if (sent) resume(active, sent);
           else if (isSaved) chargeActive(settle(active, counter.methods));
           else show({ dialog: 'checkout' });
         }}
       >
         <Outdated />
         <SentRequests
-          except={busyWith ?? active.id}
-          dutiesOf={dutiesOf}
+          except={busyAccountId ?? active.id}
+          dutiesOf={manualStepsOf}
           onShow={(account, sent) => {
             if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
             if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
-            // The page was closed after the account had ended, and before its receipt was there.
-            goOn(active, sent);
+            // The page was closed after the account, but before the receipt had opened.
+            resume(active, sent);
           }}
         />
         {showsTabs && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
@@ -125,7 +125,7 @@ export default function PosSaleScreen() {
         {reopened.error && !reopened.data && <Failure of={reopened} />}
         {!maySell && <Notice tone="warn">{t('sale.mayNotSell')}</Notice>}
         {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
-        {counter.isReady && !session && <ClosedRegister counter={counter} onOpen={openRegister} />}
+        {counter.isReady && !session && <ClosedRegister counter={counter} onOpen={promptRegister} />}
       </OrderCard>
       <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={cart.pick} />
 

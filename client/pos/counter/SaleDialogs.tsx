@@ -25,7 +25,7 @@ interface SaleDialogsProps {
   onClose: () => void;
 }
 
-/** What opens over the counter, one at a time. */
+/** The open dialog of the sale screen. There is one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
   const { open, terminalId, counter, tabs, cart, onCharge, onClose } = props;
   const { session, methods, may } = counter;

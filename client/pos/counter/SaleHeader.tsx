@@ -45,7 +45,7 @@ export function SaleHeader(props: SaleHeaderProps) {
       <WordButton
         kind="quiet"
         icon={Wallet}
-        // Until it is known, it is neither to be opened nor to be closed.
+        // Neutral label until it is known whether the register is open.
         {...(isReady ? register : { label: t('register.columns.name'), isBusy: reading.isFetching })}
         onClick={onRegister}
       />
@@ -55,7 +55,7 @@ export function SaleHeader(props: SaleHeaderProps) {
         icon={X}
         label={t('sale.clear')}
         disabled={!cart.clear}
-        // On a phone it is a bare cross beside the register, and one touch would cost the whole order.
+        // Asks first: on a phone the button is only a cross beside that of the register, and clears the whole order.
         onClick={() => window.confirm(`${tabs.active.name}: ${t('sale.clearNote')}`) && cart.clear?.()}
       />
     </header>

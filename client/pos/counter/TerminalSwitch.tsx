@@ -10,18 +10,18 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { hasData, type PosTab } from '../bill/posTab.ts';
 import type { Counter } from '../register/register.ts';
 
-interface TerminalSwitchProps {
+interface TerminalSwitchBlockedDialogProps {
   tabs: readonly PosTab[];
   counter: Counter;
-  /** None when the account in front has nothing to clear. */
+  /** Undefined if the selected account has nothing to clear. */
   onClear: (() => void) | undefined;
 }
 
 /**
- * Answers the desktop shell when it wants to show another terminal in this window, and says what must be settled before
- * it can.
+ * Dialog with the reasons why this window cannot switch to another terminal. Also answers the desktop shell, which asks
+ * before it switches.
  */
-export function TerminalSwitch({ tabs, counter, onClear }: TerminalSwitchProps) {
+export function TerminalSwitch({ tabs, counter, onClear }: TerminalSwitchBlockedDialogProps) {
   const { t } = useTexts();
   const [blocked, setBlocked] = useState<{ from: string; to: string; blockers: string[] }>();
   const close = () => setBlocked(undefined);
@@ -76,7 +76,7 @@ export function TerminalSwitch({ tabs, counter, onClear }: TerminalSwitchProps) 
   );
 }
 
-/** Everything that somebody would leave behind who changes the terminal now. */
+/** Texts about everything that has to be settled before this window can show another terminal. */
 function blockersOf(tabs: readonly PosTab[], { session, isReady }: Counter, t: Translate) {
   const products = tabs.flatMap(tab => tab.cartItems).length;
   const accounts = tabs.filter(hasData).length;

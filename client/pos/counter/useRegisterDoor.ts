@@ -4,11 +4,11 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Counter } from '../register/register.ts';
 import type { OpenDialog } from './useOpenDialog.ts';
 
-/** Leads to the opening or the closing of the register, as far as the user may. */
-export function useRegisterDoor(counter: Counter, onOpen: (door: OpenDialog) => void) {
+/** Returns a function that opens the dialog for opening or closing the register, if the user has the permission. */
+export function useRegisterDoor(counter: Counter, onOpen: (dialog: OpenDialog) => void) {
   const { session, may, isReady, reading } = counter;
   const { t } = useTexts();
-  // Nobody sells before the drawer was counted. Who closes it during the visit is not asked again.
+  // Asks for a closed register to be opened when the screen opens, but not again after the cashier has closed it.
   const isAsked = useRef(false);
   useEffect(() => {
     if (!isReady || isAsked.current) return;
@@ -16,7 +16,7 @@ export function useRegisterDoor(counter: Counter, onOpen: (door: OpenDialog) => 
     if (!session && may('session.open')) onOpen({ dialog: 'opening' });
   });
   return () => {
-    // It may be open already.
+    // Until the state is known, the register may be open already.
     if (!isReady) return reading.refetch();
     const sessionId = session?.session_id;
     if (may(sessionId ? 'session.close' : 'session.open'))

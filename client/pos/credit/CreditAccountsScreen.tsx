@@ -15,11 +15,11 @@ import './credit.css';
 
 interface Chosen {
   account: CreditAccount;
-  /** Nobody has pressed the client, who came first for this search and goes with it. */
+  /** Set if the client was selected automatically, as the first result of this search. Another search replaces it. */
   search?: string;
 }
 
-/** Who owes the shop money, and for what. */
+/** Clients with debts, and the sales on credit of the selected one. */
 export default function CreditAccountsScreen() {
   const { t } = useTexts();
   const [chosen, setChosen] = useState<Chosen>();
@@ -27,16 +27,17 @@ export default function CreditAccountsScreen() {
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
     setChosen({ account });
-    // On a phone they stand below the list.
+    // On phones the details are below the list.
     details.current?.scrollIntoView({ block: 'nearest' });
   };
   const list = useList<CreditAccount>(ACCOUNTS, { parameters: { sortBy: 'balance' }, pageSize: 10 });
   const { data: accounts = [], isPlaceholderData } = list.rows;
   const [first] = accounts;
   const { text: search } = list.search;
-  // A search that is answered late closes no dialog.
+  // Not while a dialog is open: results of a search that arrive late would close it.
   const isOutdated = !open && !isPlaceholderData && (chosen?.search ?? search) !== search;
-  // Every payment sorts the list anew, and the next one must not go to whoever comes first then.
+  // The selection is stored, because every payment changes the order of the list: the next one must not go to another
+  // client.
   if (isOutdated || (!chosen && first)) setChosen(first && { account: first, search });
   const account =
     accounts.find(({ client_id }) => client_id === chosen?.account.client_id) ?? chosen?.account;

@@ -15,17 +15,17 @@ import { CreditInvoice } from './CreditInvoice.tsx';
 import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 import { SettlementDialog } from './SettlementDialog.tsx';
 
-/** The sale that somebody looks at, or what is about to be paid: one sale, or all of them. */
+/** The open dialog: the details of a sale, or the payment of one sale (`invoice`) or of all. */
 export type OpenCredit = { viewed: number } | { paid: { invoice?: string } };
 
-interface CreditClientProps {
+interface UnpaidSalesProps {
   account: CreditAccount;
   open: OpenCredit | undefined;
   onOpen: (open: OpenCredit | undefined) => void;
 }
 
-/** What a client has not paid yet, the oldest sale first. */
-export function CreditClient({ account, open, onOpen }: CreditClientProps) {
+/** Unpaid sales of a client, the oldest one first. */
+export function CreditClient({ account, open, onOpen }: UnpaidSalesProps) {
   const { t } = useTexts();
   const money = useMoney();
   const timeOf = useSaleTime();

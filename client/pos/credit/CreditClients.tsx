@@ -14,7 +14,7 @@ interface CreditClientsProps {
   onChoose: (account: CreditAccount) => void;
 }
 
-/** The clients with what each of them owes, to choose one from. */
+/** Clients with the debt of each. Pressing one selects it. */
 export function CreditClients({ list, chosen, onChoose }: CreditClientsProps) {
   const { t } = useTexts();
   const money = useMoney();

@@ -15,7 +15,7 @@ import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from 
 
 const MODES = ['person', 'all'] as const;
 
-/** What the chosen client has bought and paid, or what all clients have. */
+/** Sales on credit of the selected client or of all clients, including paid ones. */
 export function CreditHistory({ account }: { account: CreditAccount }) {
   const { t } = useTexts();
   const money = useMoney();
@@ -26,7 +26,7 @@ export function CreditHistory({ account }: { account: CreditAccount }) {
     parameters: { sortBy: 'sale_id', client_id: mode === 'person' ? account.client_id : undefined },
     pageSize: 10,
   });
-  // Until the answer is there, the list still holds what was asked before.
+  // Until the response arrives, the list still has the sales of the previous request.
   const isOfOthers =
     mode === 'person' && list.rows.data?.some(({ client_id }) => client_id !== account.client_id);
   return (
@@ -64,7 +64,7 @@ export function CreditHistory({ account }: { account: CreditAccount }) {
           {
             title: t('posOrders.status'),
             place: 'detail',
-            cell: sale => <Standing sale={sale} />,
+            cell: sale => <BalanceBadge sale={sale} />,
           },
           {
             title: t('creditAccounts.total'),
@@ -87,8 +87,8 @@ export function CreditHistory({ account }: { account: CreditAccount }) {
   );
 }
 
-/** What is left to pay of a sale. */
-function Standing({ sale: { balance } }: { sale: CreditSale }) {
+/** Badge with the unpaid rest of a sale. */
+function BalanceBadge({ sale: { balance } }: { sale: CreditSale }) {
   const { t } = useTexts();
   const money = useMoney();
   return balance === 0 ? (

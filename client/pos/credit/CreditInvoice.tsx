@@ -6,12 +6,12 @@ import type { CreditSale } from './debts.ts';
 
 interface CreditInvoiceProps {
   sale: CreditSale;
-  /** Which of the sales it is, as far as it is known. */
+  /** Details that identify the sale. Missing ones are left out. */
   facts: readonly (string | false | null)[];
   children?: ReactNode;
 }
 
-/** A sale on credit, and what was paid of it on which day. Clients remember the day of the week. */
+/** A sale on credit with its payments. Shows their day of the week, which clients remember. */
 export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
   const { t, language } = useTexts();
   const money = useMoney();

@@ -21,14 +21,14 @@ import { useTill } from './useTill.tsx';
 interface SettlementDialogProps {
   clientId: number;
   client: string;
-  /** All that the client has not paid yet. */
+  /** All unpaid sales of the client. */
   credits: Reading<CreditSale[]>;
-  /** The only sale that is paid; none when the payment is for all that the client owes. */
+  /** Invoice number of the sale to pay; undefined to pay all unpaid sales. */
   invoice?: string;
   onClose: () => void;
 }
 
-/** Takes money for what a client owes. */
+/** Payment on account: receives money for one unpaid sale of a client, or for all. */
 export function SettlementDialog(props: SettlementDialogProps) {
   const { clientId, client, credits, invoice, onClose } = props;
   const { t } = useTexts();
@@ -37,12 +37,12 @@ export function SettlementDialog(props: SettlementDialogProps) {
   const { currency } = useSettings();
   const sales = credits.data?.filter(sale => !invoice || sale.invoice_number === invoice) ?? [];
   const balance = roundMoney(sales.reduce((sum, sale) => sum + sale.balance, 0));
-  // When somebody began to pay. Others may be quicker.
+  // The debt when the dialog opened. Payments received elsewhere since are shown to the cashier.
   const [owed] = useState(balance);
   const taken = roundMoney(owed - balance);
   const { reading, hasRegister, register, method, fields } = useTill(sales);
 
-  /** None until somebody types one: then all is paid that is owed by now. */
+  /** Undefined until an amount is typed: the payment is then for the whole present debt. */
   const [typed, type] = useState<number>();
   const amount = typed ?? balance;
   const isTooMuch = difference(amount, balance, currency) > 0;
@@ -56,7 +56,7 @@ export function SettlementDialog(props: SettlementDialogProps) {
         terminal_id: register?.terminal_id,
         payment_method_id: method?.payment_method_id,
         amount,
-        /** Nothing is booked for a debt that has changed, before somebody has seen what is owed by then. */
+        /** The server refuses the payment if the debt has changed, so that the cashier sees the new one first. */
         owed_before: balance,
         notes: invoice ? noteOfSale(invoice) : noteOfClient(client),
       },
@@ -80,7 +80,7 @@ export function SettlementDialog(props: SettlementDialogProps) {
       onSubmit={() => paying.mutate()}
       onClose={onClose}
     >
-      {/* What was booked before may be the same payment, and may have to be sent again. */}
+      {/* An earlier request may be the same payment. Its result has to be known before the cashier pays again. */}
       <SentRequests about={path} except={paying.sentId} />
       <dl className="tray whole">
         <dt className="note">{t('creditAccounts.balance')}</dt>
@@ -122,7 +122,7 @@ export function SettlementDialog(props: SettlementDialogProps) {
   );
 }
 
-/** Leads to where a register is opened: to the terminal of the sale, if there still is one. */
+/** Says that no register is open, with a link to open one: at the terminal of the sale, or else at any terminal. */
 function NoRegister({ sale }: { sale: CreditSale | undefined }) {
   const mayOpen = usePermissions().hasPermission('posRegisterSessions', 'create');
   const to = sale?.terminal_id ? `/pos-sale/${sale.terminal_id}` : '/pos-terminals';
@@ -131,7 +131,7 @@ function NoRegister({ sale }: { sale: CreditSale | undefined }) {
       icon={LockKeyhole}
       title="settlement.noRegister"
       note="settlement.noRegisterNote"
-      way={mayOpen && { to, text: 'settlement.openRegister' }}
+      link={mayOpen && { to, text: 'settlement.openRegister' }}
     />
   );
 }

@@ -14,6 +14,6 @@ export type OpenRegister = Answer<typeof listOpenRegisters>[number];
 
 export const ACCOUNTS = '/credit-accounts';
 
-/** Who gave no name has the client 0, or none; one that was deleted keeps its number. */
+/** Name of a client. Sales without a client have the id 0 or null; a deleted client keeps its id. */
 export const creditClientName = (id: number | null, name: string | null, t: Translate) =>
   name ?? (id ? t('creditAccounts.unnamed', { id }) : t('posOrders.occasional'));

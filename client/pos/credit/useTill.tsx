@@ -6,7 +6,7 @@ import { mainMethod, sortMethods } from '../bill/payments.ts';
 import { MethodField } from '../register/MethodField.tsx';
 import { ACCOUNTS, type CreditSale, type OpenRegister } from './debts.ts';
 
-/** The open register that takes the money: that of the sales, or the one that somebody chooses in its place. */
+/** Open register and method for a payment, with their fields. Initially the register of the sales, if it is open. */
 export function useTill(sales: readonly CreditSale[]) {
   const { t } = useTexts();
   const [terminalId, chooseTerminal] = useState<number>();
@@ -14,15 +14,16 @@ export function useTill(sales: readonly CreditSale[]) {
   const reading = useReading<OpenRegister[]>(`${ACCOUNTS}/registers`);
   const { data: registers = [] } = reading;
   const findRegister = (id: number | null | undefined) => registers.find(each => each.terminal_id === id);
-  const [own] = sales.flatMap(({ terminal_id }) => findRegister(terminal_id) ?? []);
-  const register = findRegister(terminalId) ?? own ?? (registers.length === 1 ? registers[0] : undefined);
+  const [registerOfSales] = sales.flatMap(({ terminal_id }) => findRegister(terminal_id) ?? []);
+  const register =
+    findRegister(terminalId) ?? registerOfSales ?? (registers.length === 1 ? registers[0] : undefined);
   const methods = sortMethods(register?.methods);
   const method = mainMethod([{ payment_method_id: methodId }], methods);
   const fields = (
     <>
       <SelectField
         label={t('settlement.terminal')}
-        {...(!own && { note: t('settlement.otherTerminal') })}
+        {...(!registerOfSales && { note: t('settlement.otherTerminal') })}
         value={register?.terminal_id ?? ''}
         onChange={event => chooseTerminal(Number(event.target.value))}
       >

@@ -8,32 +8,32 @@ import type { PosSale } from '../sale.ts';
 import { type ChangedSale, useDuties } from '../useDuties.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 
-/** Voids a sale, if it is really meant. What is to be done then stands until somebody has read it. */
+/** Cancels a sale after a confirmation. If manual steps remain, it stays open and shows them. */
 export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: () => void }) {
   const { t } = useTexts();
   const money = useMoney();
-  const dutiesOf = useDuties();
+  const manualStepsOf = useDuties();
   const timeOf = useSaleTime();
   const { invoice_number, client, sale_date, total_amount } = sale;
-  // The list may be old, and another till have taken more money since.
+  // Read again, because another terminal may have taken more money since the list was read.
   const { data: current } = useRecord<PosSale>('/pos-sales', sale.sale_id);
-  const [handBack] = dutiesOf({ ...current, status: 'CANCELLED' });
+  const [refundNote] = manualStepsOf({ ...current, status: 'CANCELLED' });
   const cancelling = useChange<void, ChangedSale>({
     change: () => ({ method: 'POST', path: `/pos-sales/${sale.sale_id}/cancel` }),
     title: `${t('posOrders.cancelSale')}: ${invoice_number} · ${money(total_amount)}`,
     done: t('posOrders.saleCancelled'),
     doneNote: t('posOrders.saleCancelledDesc'),
     failed: t('posOrders.cancelError'),
-    onDone: cancelled => dutiesOf(cancelled).length === 0 && onClose(),
+    onDone: cancelled => manualStepsOf(cancelled).length === 0 && onClose(),
   });
-  const due = dutiesOf(cancelling.data ?? {});
-  return due.length > 0 ? (
+  const manualSteps = manualStepsOf(cancelling.data ?? {});
+  return manualSteps.length > 0 ? (
     <Dialog
       title={t('posOrders.saleCancelled')}
       footer={<Button onClick={onClose}>{t('common.close')}</Button>}
     >
-      {due.map(duty => (
-        <p key={duty}>{duty}</p>
+      {manualSteps.map(step => (
+        <p key={step}>{step}</p>
       ))}
     </Dialog>
   ) : (
@@ -44,12 +44,12 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
       onClose={onClose}
       onConfirm={() => cancelling.mutate()}
     >
-      {/* The rows of the list move whenever another till sells, also under the finger. */}
+      {/* Identifies the sale: rows move when another terminal sells, so the press may have hit the wrong one. */}
       <strong>
         {[invoice_number, client?.name, timeOf(sale_date), money(total_amount)].filter(Boolean).join(' · ')}
       </strong>
       <br />
-      {t('posOrders.confirmCancelSale')} <strong>{handBack}</strong>
+      {t('posOrders.confirmCancelSale')} <strong>{refundNote}</strong>
     </ConfirmationDialog>
   );
 }

@@ -24,7 +24,7 @@ import { PosSaleViewModal } from './PosSaleViewModal.tsx';
 import { useOrderColumns } from './useOrderColumns.tsx';
 
 const PATH = '/pos-sales';
-const REOPENING = {
+const REOPEN_ACTIONS = {
   edit: { icon: Pencil, text: 'common.edit' },
   collect: { icon: HandCoins, text: 'posOrders.collect' },
   restore: { icon: RotateCcw, text: 'posOrders.restore' },
@@ -32,7 +32,7 @@ const REOPENING = {
 
 type Open = { dialog: 'view' | 'print' | 'cancel'; sale: PosSale };
 
-/** Every sale of the company, the newest first. */
+/** All sales of the company, the newest one first. */
 export default function PosOrdersScreen() {
   const { t } = useTexts();
   const [open, setOpen] = useState<Open>();
@@ -88,7 +88,7 @@ export default function PosOrdersScreen() {
   );
 }
 
-/** What the user may do with a sale. */
+/** Returns the actions that the user may perform on a sale. */
 function useOrderActions(onOpen: (open: Open) => void) {
   const { t } = useTexts();
   const navigate = useNavigate();
@@ -98,26 +98,26 @@ function useOrderActions(onOpen: (open: Open) => void) {
   const terminals = useReading<Pick<Terminal, 'terminal_id'>[]>('/pos-terminals/dropdown/all', {
     enabled: rights.update,
   });
-  /** A cancelled sale is sold anew, at a terminal that is still there for the user. */
+  /** Needs access to the sale's terminal, and for a cancelled sale the permission to create: it opens as a new one. */
   const mayReopen = (sale: PosSale) =>
     rights.update &&
     (rights.create || !isCancelled(sale)) &&
     (terminals.data?.some(({ terminal_id }) => terminal_id === sale.terminal?.terminal_id) ?? true);
   const reopen = (saleId: number) => {
     const address = `/pos-orders/edit/${saleId}`;
-    // Each counter has a window of its own in the desktop shell.
+    // The desktop shell shows each terminal in its own window.
     if (desktop()) window.open(address, '_blank');
     else navigate(address);
   };
   return (sale: PosSale) => {
     const open = (dialog: Open['dialog']) => () => onOpen({ dialog, sale });
-    const reopening = mayReopen(sale) && reopeningOf(sale);
+    const reopenMode = mayReopen(sale) && reopeningOf(sale);
     return [
       { icon: Eye, label: t('common.view'), onChoose: open('view') },
       { icon: Printer, label: t('posOrders.print'), onChoose: open('print') },
-      reopening && {
-        icon: REOPENING[reopening].icon,
-        label: t(REOPENING[reopening].text),
+      reopenMode && {
+        icon: REOPEN_ACTIONS[reopenMode].icon,
+        label: t(REOPEN_ACTIONS[reopenMode].text),
         onChoose: () => reopen(sale.sale_id),
       },
       mayCancel &&

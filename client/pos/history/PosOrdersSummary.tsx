@@ -12,7 +12,7 @@ interface PosOrdersSummaryProps {
   isFiltered: boolean;
 }
 
-/** What the newest sales come to. A cancelled one stands in the list, and brought nothing. */
+/** Number and total of the newest sales. Cancelled ones count as sales, but not in the other figures. */
 export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
   const { t } = useTexts();
   const money = useMoney();

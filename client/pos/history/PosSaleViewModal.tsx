@@ -14,7 +14,7 @@ interface PosSaleViewModalProps {
   onClose: () => void;
 }
 
-/** A saved sale to read, with all that was sold. */
+/** Details of a saved sale, with its items. */
 export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
   const { t } = useTexts();
   const money = useMoney();
@@ -28,11 +28,11 @@ export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
     return [
       [t('posOrders.invoiceNumber'), sale.invoice_number],
       [t('posOrders.date'), timeOf(sale.sale_date)],
-      [t('posOrders.location'), linesOf(location?.name, location?.address)],
+      [t('posOrders.location'), joinLines(location?.name, location?.address)],
       [t('posOrders.terminal'), terminal?.terminal_name],
-      [t('posOrders.client'), linesOf(client?.name, client?.email, client?.phone) ?? t('posOrders.walkIn')],
+      [t('posOrders.client'), joinLines(client?.name, client?.email, client?.phone) ?? t('posOrders.walkIn')],
       [t('posOrders.cashier'), cashierOf(sale)],
-      [t('posOrders.paymentMethod'), linesOf(...paid)],
+      [t('posOrders.paymentMethod'), joinLines(...paid)],
       [t('posOrders.paymentStatus'), <PaymentBadge key="payment" sale={sale} />],
       [t('posOrders.status'), <StatusBadge key="status" status={sale.status} />],
     ];
@@ -51,5 +51,5 @@ export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
   );
 }
 
-/** What is known, each on a line of its own. */
-const linesOf = (...lines: (string | null | undefined)[]) => lines.filter(Boolean).join('\n') || undefined;
+/** Joins the known values, one per line. */
+const joinLines = (...lines: (string | null | undefined)[]) => lines.filter(Boolean).join('\n') || undefined;

@@ -3,7 +3,7 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import type { PosSale } from '../sale.ts';
 import { paymentText } from './orders.ts';
 
-/** Whether a sale is paid. */
+/** Payment status of a sale: paid or pending. */
 export function PaymentBadge({ sale }: { sale: Pick<PosSale, 'payment_status'> }) {
   const { t } = useTexts();
   return (
@@ -19,7 +19,7 @@ const STATUSES = {
   CANCELLED: { tone: 'bad', text: 'posOrders.cancelled' },
 } as const;
 
-/** What became of a sale. */
+/** Status of a sale: completed, pending or cancelled. */
 export function StatusBadge({ status }: Pick<PosSale, 'status'>) {
   const { t } = useTexts();
   const { tone, text } = STATUSES[status];

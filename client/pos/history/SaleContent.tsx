@@ -7,7 +7,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import { Amounts } from '../Amounts.tsx';
 import type { PosSale, SaleItem } from '../sale.ts';
 
-/** What was sold, what it comes to, and what somebody noted. */
+/** Items of a sale with its totals and notes. */
 export function SaleContent({ sale }: { sale: PosSale }) {
   const { t } = useTexts();
   const money = useMoney();

@@ -4,7 +4,7 @@ import { plainText } from '../../shell/values/plainText.ts';
 import { isSettledCredit } from '../account/restoredSale.ts';
 import type { PosSale } from '../sale.ts';
 
-/** How many sales are counted and can be narrowed: as many as the server gives at once. */
+/** Number of sales that are summarized and can be filtered. The server returns no more at once. */
 export const NEWEST = 100;
 
 export const cashierOf = ({ cashier }: PosSale) => cashier?.full_name || cashier?.username;
@@ -12,8 +12,8 @@ export const cashierOf = ({ cashier }: PosSale) => cashier?.full_name || cashier
 export const isCancelled = ({ status }: Pick<PosSale, 'status'>) => status === 'CANCELLED';
 
 /**
- * What the sale screen does with a saved sale. On credit and partly paid, it only takes the rest; cancelled, it opens as
- * a new sale. None for a sale that was paid on account, which changes no more, and where the terminal has gone.
+ * How the sale screen reopens a saved sale. `collect` is for a partly paid sale on credit, to receive the rest. False
+ * if the terminal is gone, and for a sale that was paid on account, which can no longer be changed.
  */
 export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | false {
   const { terminal, is_terminal_gone, payment_status, payments } = sale;
@@ -23,7 +23,7 @@ export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | fal
   return isSettledCredit(sale) ? false : 'restore';
 }
 
-/** What the newest sales can be narrowed by. */
+/** Fields by which the newest sales can be filtered. */
 export function posOrderFilterFields(t: Translate): QueryFields<PosSale> {
   const field = (
     value: keyof Dictionary['posOrders']['fields'],
@@ -47,7 +47,7 @@ export function posOrderFilterFields(t: Translate): QueryFields<PosSale> {
 export const paymentText = (payment_status: PosSale['payment_status']) =>
   payment_status === 'PAID' ? 'posOrders.paid' : 'posOrders.pending';
 
-/** Among the sales on the device the search knows more than their numbers. */
+/** Search among the sales on the device. It covers more fields than that of the server. */
 export function isFound(sale: PosSale, search: string): boolean {
   const { invoice_number, location, terminal, client } = sale;
   const texts = [invoice_number, location?.name, terminal?.terminal_name, client?.name, cashierOf(sale)];

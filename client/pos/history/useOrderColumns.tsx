@@ -7,7 +7,7 @@ import { cashierOf, isCancelled } from './orders.ts';
 import { PaymentBadge, StatusBadge } from './SaleBadges.tsx';
 import './history.css';
 
-/** What the history tells of a sale. */
+/** Columns of the sales history. */
 export function useOrderColumns(): Column<PosSale>[] {
   const { t } = useTexts();
   const money = useMoney();

@@ -2,12 +2,12 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 
-/** Nobody pushes more of them aside to find one; the search is quicker. */
-const MOST_CHIPS = 8;
+/** With more categories, searching is quicker than scrolling through them. */
+const MAX_CHIPS = 8;
 
 interface CategoryFilterProps {
   categories: readonly string[];
-  /** The one that is shown; empty for all of them. */
+  /** Selected category; empty for all. */
   category: string;
   choose: (category: string) => void;
   isCompact: boolean;
@@ -21,7 +21,7 @@ export function CategoryFilter({ categories, category, choose, isCompact }: Cate
     </Button>
   );
   if (isCompact) {
-    const chips = categories.filter((name, index) => index < MOST_CHIPS || name === category);
+    const chips = categories.filter((name, index) => index < MAX_CHIPS || name === category);
     return <div className="chips">{['', ...chips].map(chipOf)}</div>;
   }
   return (

@@ -9,7 +9,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { DeadEnd } from '../DeadEnd.tsx';
 
-/** Nothing can be sold here: the shop has no products yet, or none of them lies at this place. */
+/** Empty state for a location without products to sell: the shop has none yet, or none of them is in stock there. */
 export function EmptyShelf() {
   const mayAddProducts = useRights('products').create;
   const { data: products, isPending } = useReading<unknown[]>('/products?limit=1');
@@ -19,20 +19,20 @@ export function EmptyShelf() {
       icon={Package}
       title="productPicker.noProducts"
       note="productPicker.noProductsNote"
-      way={mayAddProducts && { to: '/products', text: 'productPicker.addProducts' }}
+      link={mayAddProducts && { to: '/products', text: 'productPicker.addProducts' }}
     />
   ) : (
     <NoStock />
   );
 }
 
-interface NotOnShelfProps {
+interface NoSearchResultsProps {
   search: ReturnType<typeof useSearchField>;
   shelf: readonly ProductChoice[];
 }
 
-/** Nothing here is called like that. What the shop knows by that name is named, so that nobody creates it again. */
-export function NotOnShelf({ search: { typed, text }, shelf }: NotOnShelfProps) {
+/** Empty state of a search. Names matching products that are only out of stock, so that they are not created again. */
+export function NotOnShelf({ search: { typed, text }, shelf }: NoSearchResultsProps) {
   const { t } = useTexts();
   const address = withQuery('/products', { search: text, limit: 5 });
   const { data = [], isLoading } = useReading<ProductChoice[]>(address, { enabled: text !== '' });
@@ -49,7 +49,7 @@ function NoStock({ children }: { children?: ReactNode }) {
       icon={PackageOpen}
       title="productPicker.noStock"
       note="productPicker.noneNote"
-      way={mayAddStock && { to: '/stock-movements', text: 'productPicker.addStock' }}
+      link={mayAddStock && { to: '/stock-movements', text: 'productPicker.addStock' }}
     >
       {children}
     </DeadEnd>

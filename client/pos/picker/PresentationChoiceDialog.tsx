@@ -12,7 +12,7 @@ interface PresentationChoiceDialogProps {
   onClose: () => void;
 }
 
-/** Asks in which form a product is sold. */
+/** Asks in which presentation a product is sold. */
 export function PresentationChoiceDialog({ product, onAdd, onClose }: PresentationChoiceDialogProps) {
   const { t } = useTexts();
   const money = useMoney();

@@ -13,12 +13,12 @@ import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
 import { useShelf } from './shelf.ts';
 import './picker.css';
 
-const WAITING = Array.from({ length: 12 }, (_, index) => index);
+const SKELETON_KEYS = Array.from({ length: 12 }, (_, index) => index);
 
 interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
-  /** None while nobody knows where the terminal stands; null when nobody will. */
+  /** Location of the terminal. Undefined until it is read; null if the terminal is gone. */
   locationId: number | null | undefined;
-  /** A list for a phone in place of the tiles. */
+  /** Shows a list instead of tiles, for phones. */
   isCompact?: boolean;
 }
 
@@ -27,31 +27,31 @@ function categoriesOf(products: readonly ProductChoice[]) {
   return [...new Set(names)].filter(Boolean).sort((a, b) => a.localeCompare(b));
 }
 
-/** What can be sold here, narrowed by a word and a category; a press sells it. */
+/** Products that can be sold at a location, with search and category filter. Pressing one adds it to the order. */
 export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
   const shelf = useShelf(locationId);
   const search = useSearchField();
   const [category, choose] = useState('');
   const categories = useMemo(() => categoriesOf(shelf.data ?? []), [shelf.data]);
-  // With its last piece a category goes from the choice, and would hide all the others out of sight.
+  // A category disappears from the filter with its last product. Still selected, it would hide all other products.
   if (category && !categories.includes(category)) choose('');
   const text = useDeferredValue(plainText(search.typed));
   const found = useMemo(
     () =>
       shelf.data?.filter(
-        product => product.words.includes(text) && (!category || product.category?.name === category),
+        product => product.searchText.includes(text) && (!category || product.category?.name === category),
       ),
     [shelf.data, text, category],
   );
   const { drawn, end } = useDrawnRows(found, { search: `${category}\n${text}` });
-  // Another search begins at the top.
+  // A new search or category scrolls to the top.
   const list = useRef<HTMLDivElement>(null);
   const fromTheTop = (set: (value: string) => void) => (value: string) => {
     list.current?.scrollTo(0, 0);
     set(value);
   };
-  // The tiles keep one function for good, which does what the screen would do now.
+  // The function for the tiles never changes, so that they do not render again, but calls the latest `onPick`.
   const latest = useRef(onPick);
   latest.current = onPick;
   const pick = useCallback((product: ProductChoice) => latest.current(product), []);
@@ -67,7 +67,9 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       {found?.length === 0 &&
         (text || category ? <NotOnShelf search={search} shelf={shelf.data ?? []} /> : <EmptyShelf />)}
       <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
-        {shelf.isPending && locationId !== null && WAITING.map(key => <Skeleton key={key} width="100%" />)}
+        {shelf.isPending &&
+          locationId !== null &&
+          SKELETON_KEYS.map(key => <Skeleton key={key} width="100%" />)}
         {drawn?.map(product => (
           <Item key={product.product_id} product={product} isDisabled={isDisabled} onPick={pick} />
         ))}

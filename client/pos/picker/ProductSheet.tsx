@@ -11,7 +11,7 @@ interface ProductSheetProps {
   onClose: () => void;
 }
 
-/** The products on a phone, where they have no room beside the order. */
+/** Dialog with the products, for phones, which have no room for them beside the order. */
 export function ProductSheet({ counter, cart, onClose }: ProductSheetProps) {
   const { t } = useTexts();
   const { locationId, reading } = counter;
@@ -26,7 +26,7 @@ export function ProductSheet({ counter, cart, onClose }: ProductSheetProps) {
   );
   return (
     <Dialog className="picker" title={title} onClose={onClose}>
-      {/* It covers what the counter says when nobody can tell where the terminal stands. */}
+      {/* Repeated here, because the dialog covers the same message on the sale screen. */}
       {reading.error && locationId === undefined ? (
         <Failure of={reading} />
       ) : (

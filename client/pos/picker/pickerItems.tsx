@@ -12,7 +12,7 @@ export interface PickRowProps {
   onPick: (product: ProductChoice) => void;
 }
 
-// Both are drawn again only when they change themselves: there are many, and every press must be felt at once.
+// Both are memoized: there are many of them, and rendering all would delay the response to every press.
 
 export const Tile = memo(({ product, isDisabled, onPick }: PickRowProps) => {
   const { t } = useTexts();

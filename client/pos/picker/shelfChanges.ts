@@ -3,13 +3,13 @@ import type { ProductChoice } from '../../catalog/catalog.ts';
 import type { Answer } from '../../shell/records/served.ts';
 import { plainText } from '../../shell/values/plainText.ts';
 
-/** A product with the words by which it is found. */
-export type ShelfProduct = ProductChoice & { words: string };
+/** Product with the normalized text in which the search looks for it. */
+export type ShelfProduct = ProductChoice & { searchText: string };
 
-/** What a till knows of its shelf, by name, and how far its knowledge goes. */
+/** Products that can be sold at a location, sorted by name. `mark` tells the server which changes they include. */
 export interface Shelf {
   mark: string;
-  /** When it was read as a whole. */
+  /** When all products were last read. */
   readAt: number;
   products: readonly ShelfProduct[];
 }
@@ -18,12 +18,15 @@ export type ShelfChanges = Answer<typeof readShelfChanges>;
 
 export function withWords(product: ProductChoice): ShelfProduct {
   const { name, sku, presentations = [] } = product;
-  return { ...product, words: plainText([name, sku, ...presentations.map(each => each.barcode)].join(' ')) };
+  return {
+    ...product,
+    searchText: plainText([name, sku, ...presentations.map(each => each.barcode)].join(' ')),
+  };
 }
 
 const { compare } = new Intl.Collator('es', { numeric: true });
 
-/** The shelf after what has happened on it. All other products stay the very same, so that nobody draws them again. */
+/** Applies changes to the shelf. Unchanged products stay the same objects, so that they do not render again. */
 export function withChanges(shelf: Shelf, { mark, changed = [], products = [] }: ShelfChanges): Shelf {
   if (changed.length === 0) return { ...shelf, mark };
   const there = new Map(products.map(product => [product.product_id, withWords(product)]));
@@ -32,7 +35,7 @@ export function withChanges(shelf: Shelf, { mark, changed = [], products = [] }:
     const { product_id, name } = product;
     if (!touched.has(product_id)) return product;
     const next = there.get(product_id);
-    // Under another name it stands elsewhere.
+    // A renamed product is inserted again, since its position changes.
     return next?.name === name && there.delete(product_id) ? next : [];
   });
   for (const product of there.values()) {

@@ -7,17 +7,17 @@ import './receipt.css';
 interface ReceiptProps {
   sale: PosSale;
   currency: string;
-  /** Whether it says where the place is. */
+  /** Prints the address of the location. */
   hasAddress?: boolean;
 }
 
-/** What the customer takes along, on a roll of 58 or 80 mm and in Spanish, whatever the screens speak. */
+/** Receipt for the customer, for paper rolls of 58 or 80 mm. Always in Spanish, whatever the user's language. */
 export function Receipt({ sale, currency, hasAddress }: ReceiptProps) {
   const { format: money } = new Intl.NumberFormat('es-ES', {
     style: 'currency',
     currency,
     useGrouping: 'always',
-    // Paper shows the cents of a peso, which the screens leave out.
+    // Receipts show the cents of a peso, which the screens omit.
     ...(currency === 'COP' && { minimumFractionDigits: 2 }),
   });
   const { location, terminal, client, cashier, payments, saleItems, discount, tax, notes } = sale;
@@ -87,7 +87,7 @@ const Item = ({ item, money }: { item: SaleItem; money: (amount: number) => stri
   <li>
     <p>{[item.product?.name ?? 'Producto', item.presentation?.name].filter(Boolean).join(' - ')}</p>
     <p>
-      {/* The unit is that of the product: 350 of a presentation "Gramo" are no 350 kg. */}
+      {/* The unit is that of the product, not of a presentation: 350 of the presentation "Gramo" are not 350 kg. */}
       {writePlain(item.quantity)} {!item.presentation && item.product?.unit} @ {money(item.unit_price)}
     </p>
     {item.discount > 0 && <p>Descuento: -{money(item.discount)}</p>}

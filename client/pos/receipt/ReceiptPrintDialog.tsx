@@ -11,15 +11,15 @@ import { Receipt } from './Receipt.tsx';
 
 interface ReceiptPrintDialogProps {
   saleId: number;
-  /** What the customer still waits for. It is no part of the paper. */
+  /** Change that the customer still has to get. Not printed. */
   changeDue?: number;
-  /** What is to be done about the sale, beside the receipt. */
+  /** Manual steps that remain for the sale. */
   notice?: string;
   hasAddress?: boolean;
   onClose: () => void;
 }
 
-/** Shows the receipt of a sale. It stays open when it was printed, for another copy. */
+/** Shows and prints the receipt of a sale. Stays open after printing, for another copy. */
 export function ReceiptPrintDialog(props: ReceiptPrintDialogProps) {
   const { saleId, changeDue = 0, notice, hasAddress, onClose } = props;
   const { t } = useTexts();
@@ -44,7 +44,7 @@ export function ReceiptPrintDialog(props: ReceiptPrintDialogProps) {
       <p className="note">{t('receipt.note')}</p>
       {isPending && <Skeleton width="70%" />}
       {error && !data && <Failure of={sale} />}
-      {/* What is printed is named after the page. */}
+      {/* Browsers propose the page title as the file name of the printout. */}
       {data && <title>{`Recibo POS - ${data.invoice_number}`}</title>}
       {data && <Receipt sale={data} currency={currency} hasAddress={hasAddress} />}
     </Dialog>

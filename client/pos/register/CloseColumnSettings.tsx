@@ -11,7 +11,7 @@ interface CloseColumnSettingsProps {
   onChange: (visible: readonly CloseColumn[]) => void;
 }
 
-/** Each device shows what its people look at when they count. */
+/** Menu with the columns of the closing table. The choice is stored on the device. */
 export function CloseColumnSettings({ visible, onChange }: CloseColumnSettingsProps) {
   const { t } = useTexts();
   const toggle = (column: CloseColumn) =>

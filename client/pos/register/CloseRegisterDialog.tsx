@@ -20,25 +20,25 @@ type Closing = SessionSummary & { already_closed: boolean };
 
 interface CloseRegisterDialogProps {
   sessionId: number;
-  /** Money in the drawer of accounts that are still open: no sale tells of it yet. */
+  /** Total that guests have paid in open accounts: it is in the drawer, but in no sale yet. */
   paidByGuests: number;
-  /** Accounts whose charge is on its way, or was not stored. */
+  /** Names of accounts whose charge has no result yet, or was not stored. */
   unanswered: readonly string[];
   onClose: () => void;
 }
 
-/** Ends a turn at the counter: what was counted stands beside what was received. */
+/** Closes the register. Shows the counted amounts beside those received. */
 export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   const { sessionId, paidByGuests, unanswered, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const timeOf = useSaleTime();
-  // Other windows may have sold since this one read the session, or closed it.
+  // Read again, because other windows may have sold meanwhile, or closed the session.
   const session = useRecord<SessionSummary>(SESSIONS, sessionId);
   const { methods = [] } = session.data ?? {};
   const form = useForm<ClosingValues>({ defaultValues: { description: '', notes: [] } });
   const [counted, setCounted] = useState<Record<number, number>>({});
-  // Until somebody counts it, each method holds what it has received by now.
+  // Until the cashier types a counted amount, it is the one received by now.
   const rows = methods.map(method => ({
     ...method,
     counted: counted[method.session_method_id] ?? method.net_sales_amount,
@@ -47,8 +47,8 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     setCounted({ ...counted, [session_method_id]: amount }),
   );
 
-  /** Whoever it was, also the user whose answer was lost: this is what the session keeps. */
-  const wasClosed = ({ session, totals }: SessionSummary) =>
+  /** Message about who closed the session, when and with how much. It can be this user, if the response was lost. */
+  const closedMessageOf = ({ session, totals }: SessionSummary) =>
     t('register.wasClosed', {
       name: session?.closed_by_name ?? t('register.somebody'),
       time: timeOf(session?.closed_at ?? ''),
@@ -59,7 +59,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     change: ({ description, notes }) => {
       const methods = rows.map(({ session_method_id, net_sales_amount, counted }, index) => ({
         session_method_id,
-        // The server closes nothing when these are not the sums any more.
+        // The server refuses the closing if these amounts have changed.
         net_sales_amount,
         real_amount: counted,
         closing_note: notes[index],
@@ -69,12 +69,12 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     },
     title: t('register.close'),
     done: t('register.closed'),
-    doneNote: saved => (saved.already_closed ? wasClosed(saved) : t('register.closedNote')),
+    doneNote: saved => (saved.already_closed ? closedMessageOf(saved) : t('register.closedNote')),
     failed: t('register.notClosed'),
     onDone: onClose,
   });
   const closed = session.data?.session?.closed_at && !closing.isPending ? session.data : undefined;
-  useOvertaken(t('register.closed'), closed && wasClosed(closed), onClose);
+  useOvertaken(t('register.closed'), closed && closedMessageOf(closed), onClose);
 
   return (
     <FormDialog

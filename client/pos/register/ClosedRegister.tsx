@@ -3,7 +3,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Counter } from './register.ts';
 
-/** Why nothing can be charged. On a phone the button that opens the register is a picture among others. */
+/** Notice that the register is closed, with a button to open it on phones, where that of the header is only an icon. */
 export function ClosedRegister({ counter, onOpen }: { counter: Counter; onOpen: () => void }) {
   const { t } = useTexts();
   const mayOpen = counter.may('session.open');
@@ -16,7 +16,7 @@ export function ClosedRegister({ counter, onOpen }: { counter: Counter; onOpen: 
             {t('register.open')}
           </Button>
         ) : (
-          // Somebody else may have opened it since.
+          // Another user may have opened it since.
           <Button onClick={counter.reading.refetch}>{t('controls.retry')}</Button>
         )}
       </div>

@@ -2,7 +2,7 @@ import { MonitorX } from 'lucide-react';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
 
-/** The address of the counter outlives its terminal. */
+/** Shown at the address of a terminal that was deleted, or that the user may no longer use. */
 export function GoneTerminal() {
   const mayChoose = usePermissions().hasPermission('posTerminals', 'read');
   return (
@@ -10,7 +10,7 @@ export function GoneTerminal() {
       icon={MonitorX}
       title="sale.gone"
       note="sale.goneNote"
-      way={mayChoose && { to: '/pos-terminals', text: 'sale.terminals' }}
+      link={mayChoose && { to: '/pos-terminals', text: 'sale.terminals' }}
     />
   );
 }

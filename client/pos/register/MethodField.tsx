@@ -4,7 +4,7 @@ import { Options, SelectField } from '../../shell/ui/Field.tsx';
 
 type Method = Pick<SessionMethod, 'payment_method_id' | 'payment_method_name'>;
 
-interface MethodFieldProps {
+interface PaymentMethodFieldProps {
   label: string;
   methods: readonly Method[];
   method: Method | undefined;
@@ -12,8 +12,8 @@ interface MethodFieldProps {
   onChoose: (payment_method_id: number) => void;
 }
 
-/** One of the ways of paying that the open register takes. */
-export function MethodField({ label, methods, method, error, onChoose }: MethodFieldProps) {
+/** Selects one of the payment methods that the open register takes. */
+export function MethodField({ label, methods, method, error, onChoose }: PaymentMethodFieldProps) {
   const { t } = useTexts();
   return (
     <SelectField

@@ -21,14 +21,14 @@ type Opening = SessionSummary & { already_open: boolean };
 
 interface OpenRegisterDialogProps {
   terminalId: string;
-  /** The session of the terminal, once there is one. */
+  /** Open session of the terminal, if there is one. */
   opened: OpenRegister | undefined;
   onClose: () => void;
 }
 
 /**
- * Begins a turn at the counter with what lies in each register. Nothing can be sold before, so whoever does not open
- * them leaves the counter.
+ * Opens the registers of a terminal with the initial amount of each. Nothing can be sold before, so closing the dialog
+ * leaves the sale screen.
  */
 export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegisterDialogProps) {
   const { t } = useTexts();
@@ -40,8 +40,8 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
   const columns = useOpenColumns(form, rows);
-  /** The money that was counted here is not that of the session. */
-  const wasOpen = ({ totals }: Pick<OpenRegister, 'totals'>) =>
+  /** Message that the session was open already, with its initial amount: the one counted here was not stored. */
+  const openedMessageOf = ({ totals }: Pick<OpenRegister, 'totals'>) =>
     t('register.wasOpen', { base: money(totals?.opening_amount) });
 
   const opening = useChange<OpeningValues, Opening>({
@@ -55,13 +55,13 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
     },
     title: t('register.open'),
     done: t('register.opened'),
-    doneNote: saved => (saved.already_open ? wasOpen(saved) : t('register.openedNote')),
+    doneNote: saved => (saved.already_open ? openedMessageOf(saved) : t('register.openedNote')),
     failed: t('register.notOpened'),
     onDone: onClose,
   });
-  // Another window may open it while somebody still counts here.
-  const isLate = opened !== undefined && !opening.isPending;
-  useOvertaken(t('register.opened'), isLate ? wasOpen(opened) : undefined, onClose);
+  // Another window may open the registers while the cashier is still counting here.
+  const isOpenedElsewhere = opened !== undefined && !opening.isPending;
+  useOvertaken(t('register.opened'), isOpenedElsewhere ? openedMessageOf(opened) : undefined, onClose);
 
   return (
     <FormDialog
@@ -74,7 +74,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
       saving={opening}
       onSubmit={form.handleSubmit(values => opening.mutate(values))}
       onClose={() => {
-        // While it is open, every way back leads to it.
+        // Closed first, because going back returns to a dialog that is open.
         onClose();
         goBack();
       }}
@@ -94,7 +94,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
         <DeadEnd
           icon={Wallet}
           title="register.none"
-          way={mayAddRegisters && { to: '/pos-terminals', text: 'sale.terminals' }}
+          link={mayAddRegisters && { to: '/pos-terminals', text: 'sale.terminals' }}
         />
       )}
     </FormDialog>

@@ -3,7 +3,7 @@ import type { SessionMethod } from '../../operations/openRegister.ts';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
 import { mainMethod } from '../bill/payments.ts';
 
-/** The server keeps a row for each payment method of a register. */
+/** Row of the server's list of registers, which has one for each payment method of a register. */
 export interface RegisterMethod {
   register_id: number;
   register_code: string | null;
@@ -13,7 +13,7 @@ export interface RegisterMethod {
   payment_method_type: string | null;
 }
 
-/** A register as somebody opens it: one drawer, whatever it takes. */
+/** Register with all its payment methods. It is opened as one drawer with one amount. */
 export type CashSessionRow = ReturnType<typeof groupRegistersForOpening>[number];
 
 export function groupRegistersForOpening(rows: readonly RegisterMethod[]) {
@@ -26,7 +26,7 @@ export function groupRegistersForOpening(rows: readonly RegisterMethod[]) {
   }));
 }
 
-/** What lies in a drawer is stored once: with its first method that takes cash, else with its first. */
+/** Methods of a register for the opening request. The amount goes to the first cash method, else to the first one. */
 export function openingOf({ methods }: CashSessionRow, base: number, opening_note: string) {
   const holder = mainMethod([], methods);
   return methods.map(method => ({
@@ -37,7 +37,7 @@ export function openingOf({ methods }: CashSessionRow, base: number, opening_not
   }));
 }
 
-/** What was counted; NaN while it cannot be read, and so is whatever is calculated with it. */
+/** `counted` is NaN while the typed amount is invalid, and so are totals that include it. */
 type Counted = Pick<SessionMethod, 'opening_amount' | 'net_sales_amount'> & { counted: number };
 export type CountedMethod = SessionMethod & Counted;
 
@@ -50,7 +50,7 @@ export function closingTotals(rows: readonly Counted[]): Counted {
   };
 }
 
-/** The columns of a closing, in their order. */
+/** Columns of the closing table, in their order. */
 export const CLOSE_COLUMNS = [
   'name',
   'methodsLabel',
@@ -62,10 +62,10 @@ export const CLOSE_COLUMNS = [
 ] as const;
 export type CloseColumn = (typeof CLOSE_COLUMNS)[number];
 
-/** Without these nobody could close a register. */
+/** True for columns that cannot be hidden, because a register cannot be closed without them. */
 export const isRequiredColumn = (column: CloseColumn) => column === 'name' || column === 'amount';
 
-/** What this device shows of a closing; everything, where it keeps no choice that can be read. */
+/** Columns of the closing table chosen on this device; all of them if no valid choice is stored. */
 export function useVisibleColumns() {
   const [kept, show] = usePersistentState<unknown>('pos_cash_close_visible_columns', CLOSE_COLUMNS);
   const chosen = Array.isArray(kept) ? kept : CLOSE_COLUMNS;

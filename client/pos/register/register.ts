@@ -8,10 +8,10 @@ import { sortMethods } from '../bill/payments.ts';
 
 export type Counter = ReturnType<typeof useCounter>;
 
-/** The terminal allows these only to those whose roles do, too. */
+/** Actions at a terminal that also need this permission of the user's role. */
 const SESSION_RIGHTS: Record<string, string> = { 'session.open': 'create', 'session.close': 'update' };
 
-/** The counter as it is now: where it stands, what the user may do there, and what its open register takes. */
+/** State of a terminal at the counter: its location, its open register, and what the user may do there. */
 export function useCounter(terminalId: string) {
   const { hasPermission } = usePermissions();
   const terminal = useReading<Terminal>(`/pos-terminals/${terminalId}`);
@@ -21,22 +21,22 @@ export function useCounter(terminalId: string) {
   const { error } = terminal;
   const isGone = error instanceof RequestError && [403, 404].includes(error.status ?? 0);
   return {
-    /** Deleted since, or closed to the user: nobody will sell here. */
+    /** True if the terminal was deleted, or the user has no access to it. */
     isGone,
-    /** Null when nobody will know where the counter stands. */
+    /** Undefined until it is read; null if the terminal is gone. */
     locationId: terminal.data?.location_id ?? (isGone ? null : undefined),
-    /** None while no register is open. */
+    /** Undefined if no register is open. */
     session,
     methods: sortMethods(session?.methods),
-    // Nobody is held up because the question failed, but a page loaded anew must not allow everything for a moment.
+    // Actions are allowed if reading the permissions failed, but not while they are being read.
     may(action: string) {
       const right = SESSION_RIGHTS[action];
       if (right && !hasPermission('posRegisterSessions', right)) return false;
       return !access.isPending && (access.data?.actions.includes(action) ?? true);
     },
-    /** What nobody can sell without. */
+    /** Requests without whose data nothing can be sold. */
     reading: together(terminal, register),
-    /** Whether the register and the rights are known. Rights that cannot be read hold nobody up. */
+    /** True once the register is known and the permissions were read, or could not be read. */
     isReady: register.data !== undefined && !access.isPending,
   };
 }

@@ -17,7 +17,7 @@ export interface ClosingValues {
 
 type Column = FieldColumn<CountedMethod>;
 
-/** What is shown of a closing: what the session knows, and what somebody counts. Each device chooses among it. */
+/** Columns of the table that closes a register, and the menu that selects them. */
 export function useCloseColumns(
   rows: readonly CountedMethod[],
   form: UseFormReturn<ClosingValues>,
@@ -34,7 +34,7 @@ export function useCloseColumns(
     total: money(amountOf(totals)),
   });
   const cash = rows.find(isCash);
-  /** The base takes no part in it. */
+  /** Counted minus received amount. The initial amount is not included in either. */
   const differenceOf = ({ counted, net_sales_amount }: typeof totals) => {
     const amount = difference(counted, net_sales_amount, currency);
     const text = money(Math.abs(amount));
@@ -60,7 +60,7 @@ export function useCloseColumns(
           {...(row.opening_amount > 0 && {
             note: t('register.withoutBase', { base: money(row.opening_amount) }),
           })}
-          // More was paid out than came in, and the number keys of many phones have no minus.
+          // Negative if more was paid out than received. The numeric keyboard of many phones has no minus.
           {...(row.net_sales_amount < 0 && { inputMode: 'text' })}
           amount={row.counted}
           onAmount={(amount = Number.NaN) => onCount(row, amount)}

@@ -13,10 +13,10 @@ export interface OpeningValues {
   registers: Record<string, { base: string; note: string }>;
 }
 
-/** Other registers may be added or go while somebody counts, so the place of one does not tell which it is. */
+/** Form key by id instead of index, because registers may be added or removed while the cashier counts. */
 export const keyOfRegister = ({ methods }: CashSessionRow) => `register${methods[0]?.register_id}`;
 
-/** What is entered for each register of a terminal when its turn begins. */
+/** Columns of the table that opens the registers of a terminal. */
 export function useOpenColumns(
   form: UseFormReturn<OpeningValues>,
   rows: readonly CashSessionRow[],

@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 
-/** Ends a count that somebody else was quicker with, and says so once. Without a note nobody was. */
-export function useOvertaken(title: string, note: string | undefined, onOver: () => void) {
-  const isOver = note !== undefined;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is told once
+/** Closes a dialog, with a notification, once its task was done elsewhere. `note` is undefined until then. */
+export function useOvertaken(title: string, note: string | undefined, onClose: () => void) {
+  const isDone = note !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: notifies once
   useEffect(() => {
-    if (!isOver) return;
+    if (!isDone) return;
     toastService.success(title, note);
-    onOver();
-  }, [isOver]);
+    onClose();
+  }, [isDone]);
 }

@@ -24,7 +24,7 @@ export interface GuestPaymentDialogProps {
   onClose: () => void;
 }
 
-/** Takes money from one person, who may pay the share by several methods. */
+/** Adds a payment of one guest, who can pay the share with several methods. */
 export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   const { guest, methods, method, onChooseMethod, onChange, onClose } = props;
   const { t } = useTexts();
@@ -33,7 +33,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   const { name, paid, balance = 0 } = guest;
   const [typed, type] = useState<{ amount: number | undefined }>();
   const shown = typed ? typed.amount : balance;
-  // Nothing stands for all of it.
+  // An empty field means the whole open amount.
   const amount = shown ?? balance;
   const left = difference(balance, amount, currency);
   const change = Math.max(0, -left);
@@ -83,7 +83,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   );
 }
 
-/** The payments of a person, the first one first. */
+/** Payments of a guest, in the order in which they were made. */
 export function GuestPayments({ guest, methods }: Pick<GuestPaymentDialogProps, 'guest' | 'methods'>) {
   const { t } = useTexts();
   const money = useMoney();

@@ -13,12 +13,12 @@ import '../../shell/ui/detailsList.css';
 import './split.css';
 
 interface PendingGuestsDialogProps extends BillDialogProps {
-  /** What is given back of the cash that was handed over for all of them. */
+  /** Change for the cash that was received for all guests. */
   change: number;
   onCharge: (charge: Charge) => void;
 }
 
-/** Reminds of the persons who have not paid before their bill is charged. */
+/** Asks what to do about guests who have not paid yet, before the bill is charged. */
 export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
   const { bill, methods, change, onCharge, onClose } = props;
   const { t } = useTexts();
@@ -28,7 +28,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
   const pending = pendingGuests(bill, currency);
   const method = mainMethod(bill.splitPayments, methods);
 
-  /** They have paid when the server has stored it. Until then the account stays as it is. */
+  /** Charges the bill with all shares paid. The account itself stays unchanged until the sale is stored. */
   const payAll = () => {
     if (!method) return;
     const paid = payAllShares(bill, method.payment_method_id, currency);
@@ -45,7 +45,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
         <>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
           <Button onClick={() => review(true)}>{t('splitBill.review')}</Button>
-          {/* The sum leaves out a share that cannot be read. */}
+          {/* Disabled for an invalid share, which the total ignores. */}
           <Button kind="primary" disabled={pending.some(({ due }) => due === undefined)} onClick={payAll}>
             {t('splitBill.payAll')}
           </Button>

@@ -15,7 +15,7 @@ interface SplitGuestCardProps extends Omit<GuestPaymentDialogProps, 'onClose'> {
   onRemove: () => void;
 }
 
-/** One person: the share, what was paid of it, and what can be done about it. */
+/** A guest with name, share and payments, and the buttons to charge, undo or remove. */
 export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
   const { guest, methods, onChange } = props;
   const { t } = useTexts();

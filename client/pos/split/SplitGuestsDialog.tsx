@@ -23,11 +23,11 @@ import {
 import { SplitGuestCard } from './SplitGuestCard.tsx';
 import './split.css';
 
-/** The persons who share a line, each with a share and what has been paid of it. */
+/** Guests who share a line, each with the share and its payments. */
 export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
-  // The next person is likely to pay as the last one did.
+  // Kept for the next guest, who is likely to pay with the same method.
   const [payment_method_id, chooseMethod] = useState<number>();
   const { currency } = bill;
   const guests = guestsOf(bill, currency);

@@ -15,7 +15,7 @@ interface SplitProductDialogProps extends BillDialogProps {
   line: CartLine;
 }
 
-/** Asks among how many persons a line is shared, and shows what each of them will pay. */
+/** Asks how many guests share a line, and shows what each of them will pay. */
 export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProductDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
@@ -24,7 +24,7 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
   const count = Number(typed);
   const names = Array.from({ length: count }, (_, index) => t('splitBill.person', { number: index + 1 }));
   const split = splitLineAmongGuests(line, names);
-  // New persons take the place of those who share another line.
+  // Splitting another line replaces the present guests, which is refused once they have paid.
   const hasPayments = guestsPaid(bill) > 0;
 
   return (

@@ -1,7 +1,7 @@
 import { Brain, Sparkles } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 
-/** Says that an analysis is on its way, which can take a minute. */
+/** Loading state of an analysis, which can take a minute. */
 export function AiPreparingSplash({ subtext }: { subtext: string }) {
   const { t } = useTexts();
   return (

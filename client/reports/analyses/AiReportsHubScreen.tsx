@@ -21,7 +21,7 @@ const ANALYSES = [
   ['cross-sell-bundles', 'crossSell', ShoppingCart],
 ] as const satisfies [path: string, texts: string, icon: LucideIcon][];
 
-/** The analyses that the language model makes of the shop's sales and stock. */
+/** Links to the analyses of sales and stock by the language model. */
 export default function AiReportsHubScreen() {
   const { t } = useTexts();
   return (

@@ -17,38 +17,38 @@ import type { Results, Rows } from './results.ts';
 import { troubleOf, useAnalysis } from './useAnalysis.ts';
 import './analyses.css';
 
-/** The figures or the columns for which an analysis has texts. */
-type Named<
+/** Keys of the texts for the metrics or the columns of an analysis. */
+type TextNameOf<
   Name extends keyof Results,
   Group extends 'metrics' | 'headers',
 > = keyof Dictionary['ai'][Name][Group] & string;
 
 interface AnalysisScreenProps<Name extends keyof Results> {
-  /** Under which its texts stand. */
+  /** Key of its texts. */
   name: Name;
   path: string;
   figuresOf: (
     result: Results[Name],
-  ) => readonly (readonly [name: Named<Name, 'metrics'>, value: string, tone?: Tone])[];
+  ) => readonly (readonly [name: TextNameOf<Name, 'metrics'>, value: string, tone?: Tone])[];
   rowsOf: (result: Results[Name]) => Rows[Name][];
   keyOf: (row: Rows[Name]) => string | number;
   search: TextKey;
-  /** The texts of a row in which the search looks. */
+  /** Texts of a row that the search covers. */
   searchedIn: (row: Rows[Name]) => readonly (string | null)[];
   noun: Noun;
-  columns: readonly (Column<Rows[Name]> & { title: Named<Name, 'headers'> })[];
+  columns: readonly (Column<Rows[Name]> & { title: TextNameOf<Name, 'headers'> })[];
 }
 
-/** Making texts plain takes longer than looking into them, and a shop can have thousands of products. */
-const plainTexts = new WeakMap<object, string>();
+/** Cache, because `foldText` takes longer than the search, and a shop can have thousands of products. */
+const searchTexts = new WeakMap<object, string>();
 
-function plainTextOf<Row extends object>(row: Row, textsOf: (row: Row) => readonly (string | null)[]) {
-  const text = plainTexts.get(row) ?? plainText(textsOf(row).join('\n'));
-  plainTexts.set(row, text);
+function searchTextOf<Row extends object>(row: Row, textsOf: (row: Row) => readonly (string | null)[]) {
+  const text = searchTexts.get(row) ?? plainText(textsOf(row).join('\n'));
+  searchTexts.set(row, text);
   return text;
 }
 
-/** The screen of an analysis: what it found in figures, and then row by row. */
+/** Screen of an analysis: its metrics and a table. */
 export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreenProps<Name>) {
   const { name, path, figuresOf, rowsOf, keyOf, search, searchedIn, noun, columns } = props;
   const { t } = useTexts();
@@ -59,7 +59,7 @@ export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreen
     ...analysis,
     data: data && rowsOf(data),
     narrowedBy: undefined,
-    isFound: (row: Rows[Name], search: string) => plainTextOf(row, searchedIn).includes(plainText(search)),
+    isFound: (row: Rows[Name], search: string) => searchTextOf(row, searchedIn).includes(plainText(search)),
   };
   const list = useList<Rows[Name]>(path, { pageSize: 10, among: rows });
   const nameOf = (group: 'metrics' | 'headers', text: string) => t(`ai.${name}.${group}.${text}` as TextKey);
@@ -70,7 +70,7 @@ export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreen
         <CardHead title={t(`ai.${name}.title`)}>
           <BackLink />
         </CardHead>
-        <WithoutResult analysis={analysis} preparing={t(`ai.${name}.splashSubtext`)} />
+        <MissingResult analysis={analysis} preparing={t(`ai.${name}.splashSubtext`)} />
       </section>
     );
   }
@@ -96,7 +96,11 @@ export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreen
           query={list.rows}
           columns={columns.map(({ cell, ...column }) => {
             const title = nameOf('headers', column.title);
-            return { ...column, title, cell: column.place === 'figure' ? withName(title, cell) : cell };
+            return {
+              ...column,
+              title,
+              cell: column.place === 'figure' ? withColumnTitle(title, cell) : cell,
+            };
           })}
           keyOf={keyOf}
           empty={
@@ -111,8 +115,8 @@ export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreen
   );
 }
 
-/** A figure stands alone on a phone, so it says there what it means. */
-function withName<Row>(name: string, cell: Column<Row>['cell']): Column<Row>['cell'] {
+/** Adds the title of the column to its cells on phones, where the table has no header. */
+function withColumnTitle<Row>(name: string, cell: Column<Row>['cell']): Column<Row>['cell'] {
   return row => (
     <>
       <span className="strong">{cell(row)}</span>
@@ -131,8 +135,8 @@ const BackLink = () => {
   );
 };
 
-/** What stands in the place of a result: it is being prepared, or why there is none. */
-function WithoutResult({ analysis, preparing }: { analysis: Reading<unknown>; preparing: string }) {
+/** Loading state, or the reason why there is no result. */
+function MissingResult({ analysis, preparing }: { analysis: Reading<unknown>; preparing: string }) {
   const { t } = useTexts();
   const { isFetching, error } = analysis;
   if (isFetching) return <AiPreparingSplash subtext={preparing} />;

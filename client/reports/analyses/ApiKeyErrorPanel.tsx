@@ -9,7 +9,7 @@ const STEPS = [
   ['configureSettings', Settings],
 ] as const;
 
-/** What to do when the language model has no key of the company, or does not accept it. */
+/** Instructions for a missing API key of the language model, or a rejected one. */
 export function ApiKeyErrorPanel({ isRefused }: { isRefused: boolean }) {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();

@@ -28,13 +28,13 @@ export default function DemandForecastingScreen() {
           place: 'item-cell',
           cell: forecast => (
             <ProductCell product={forecast}>
-              <Periods forecast={forecast} />
+              <ForecastPeriods forecast={forecast} />
             </ProductCell>
           ),
         },
         { title: 'current', isAmount: true, isSpare: true, cell: row => writeWhole(row.current_inventory) },
         { title: 'available', isAmount: true, cell: row => writeWhole(row.available_inventory) },
-        { title: 'forecastPeriods', cell: forecast => <Periods forecast={forecast} /> },
+        { title: 'forecastPeriods', cell: forecast => <ForecastPeriods forecast={forecast} /> },
         {
           title: 'confidence',
           cell: ({ confidence }) =>
@@ -71,8 +71,8 @@ export default function DemandForecastingScreen() {
   );
 }
 
-/** How much will be sold in one, two and three months, and on each day of them. */
-function Periods({ forecast }: { forecast: Rows['demandForecasting'] }) {
+/** Predicted quantities for the next 30, 60 and 90 days, with daily averages. */
+function ForecastPeriods({ forecast }: { forecast: Rows['demandForecasting'] }) {
   const { t } = useTexts();
   const periods = [
     [t('ai.demandForecasting.forecastDays.short30'), forecast.forecast_30_days],

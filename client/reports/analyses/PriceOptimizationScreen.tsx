@@ -42,7 +42,9 @@ export default function PriceOptimizationScreen() {
         {
           title: 'revenueChange',
           place: 'detail',
-          cell: ({ expected_revenue_change_pct }) => <Change percent={expected_revenue_change_pct ?? 0} />,
+          cell: ({ expected_revenue_change_pct }) => (
+            <RevenueChangeBadge percent={expected_revenue_change_pct ?? 0} />
+          ),
         },
         { title: 'elasticity', isAmount: true, cell: row => writeNumber(row.elasticity_estimate, 2) },
         { title: 'note', cell: ({ note }) => note ?? '-' },
@@ -51,7 +53,7 @@ export default function PriceOptimizationScreen() {
   );
 }
 
-function Change({ percent }: { percent: number }) {
+function RevenueChangeBadge({ percent }: { percent: number }) {
   if (percent === 0) return <Badge>{writeShare(0)}</Badge>;
   const isMore = percent > 0;
   return (

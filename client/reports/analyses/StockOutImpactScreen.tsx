@@ -29,7 +29,7 @@ export default function StockOutImpactScreen() {
           place: 'item-cell',
           cell: impact => (
             <ProductCell product={impact}>
-              {impact.recovery_actions.length > 0 && <Actions of={impact} />}
+              {impact.recovery_actions.length > 0 && <RecoveryActions of={impact} />}
             </ProductCell>
           ),
         },
@@ -52,7 +52,7 @@ export default function StockOutImpactScreen() {
           isAmount: true,
           cell: row => writeShare(row.recovery_potential_percentage, decimalsOfPotential),
         },
-        { title: 'recoveryActions', cell: impact => <Actions of={impact} /> },
+        { title: 'recoveryActions', cell: impact => <RecoveryActions of={impact} /> },
       ]}
     />
   );
@@ -63,7 +63,7 @@ function decimalsOfPotential(percent: number) {
   return percent < 10 ? 2 : 1;
 }
 
-const Actions = ({ of: { recovery_actions } }: { of: Rows['stockOutImpact'] }) => (
+const RecoveryActions = ({ of: { recovery_actions } }: { of: Rows['stockOutImpact'] }) => (
   <span className="advice">
     {recovery_actions.map(action => (
       <Badge key={action} tone="brand">

@@ -9,14 +9,14 @@ interface Product {
 
 interface ProductCellProps {
   product: Product;
-  /** A word before the name. */
+  /** Badge before the name. */
   mark?: ReactNode;
   advice?: string;
-  /** What other columns tell, which a phone has not. */
+  /** Contents of other columns, which are hidden on phones. */
   children?: ReactNode;
 }
 
-/** The product that a row is about. */
+/** Table cell with the name, SKU and category of a product. */
 export const ProductCell = ({ product, mark, advice, children }: ProductCellProps) => (
   <>
     {mark} <strong>{product.product_name}</strong>
@@ -26,7 +26,7 @@ export const ProductCell = ({ product, mark, advice, children }: ProductCellProp
   </>
 );
 
-/** What the analyses of single products have in common. */
+/** Common properties of `AnalysisScreen` for analyses with one row per product. */
 export const ofProducts = {
   keyOf: ({ product_id }: Product) => product_id,
   search: 'ai.common.searchPlaceholder',

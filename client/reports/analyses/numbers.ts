@@ -1,16 +1,16 @@
 import { formatNumber } from '../frame/formatNumber.ts';
 
-/** "1.234,50" in Spanish; a dash where there is none. */
+/** "1.234,50" in Spanish; a dash for a missing number. */
 export const writeNumber = (number: number | null | undefined, decimals = 0) =>
   typeof number === 'number'
     ? formatNumber(number, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
     : '-';
 
-/** Units and days are told whole, halves upwards. */
+/** Rounds units and days to whole numbers, halves upwards. */
 export const writeWhole = (number: number | null | undefined) =>
   writeNumber(number && Math.floor(number + 0.5));
 
-/** The model writes a share as 0.12 or as 12. */
+/** Formats a percentage. The language model returns 12 % as 0.12 or as 12. */
 export function writeShare(
   share: number | null | undefined,
   decimalsOf: (percent: number) => number = usualDecimals,

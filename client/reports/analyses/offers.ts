@@ -2,12 +2,12 @@ import type { Results } from './results.ts';
 
 type CrossSell = Results['crossSell'];
 
-/** Everything to offer, the suggestions first: a product to whoever takes another, or several in one bundle. */
+/** Table rows of the cross-selling analysis: suggestions of one product with another, then bundles of products. */
 export const offersOf = ({ suggestions, bundles }: CrossSell) => [
   ...suggestions.map((each, position) => ({
     key: `s:${position}`,
     isBundle: false,
-    label: withNames(
+    label: insertProductNames(
       each.suggestion,
       [each.product_a, each.product_b],
       [each.product_a_name, each.product_b_name],
@@ -19,7 +19,7 @@ export const offersOf = ({ suggestions, bundles }: CrossSell) => [
   ...bundles.map(({ products, product_names, label, expected_aov_lift_pct }, position) => ({
     key: `b:${position}`,
     isBundle: true,
-    label: withNames(label, products, product_names),
+    label: insertProductNames(label, products, product_names),
     products: product_names.join(', '),
     affinity: null,
     lift: expected_aov_lift_pct,
@@ -28,6 +28,6 @@ export const offersOf = ({ suggestions, bundles }: CrossSell) => [
 
 export type Offer = ReturnType<typeof offersOf>[number];
 
-/** The model was shown no names, and writes "product 12" or "producto 12". */
-const withNames = (text: string | null, products: readonly number[], names: readonly string[]) =>
+/** Replaces "product 12" and "producto 12" with names, because the language model receives only ids. */
+const insertProductNames = (text: string | null, products: readonly number[], names: readonly string[]) =>
   (text ?? '').replace(/\bproducto? (\d+)/gi, (words, key) => names[products.indexOf(Number(key))] || words);

@@ -11,7 +11,7 @@ type ResultOf<Analysis extends { result: (...given: never[]) => unknown }> = Ser
   ReturnType<Analysis['result']>
 > & { generated_at: string };
 
-/** What each analysis answers, under the name of its texts. */
+/** Response of each analysis, under the key of its texts. */
 export interface Results {
   demandForecasting: ResultOf<typeof demandForecast>;
   stockOutImpact: ResultOf<typeof stockoutImpact>;
@@ -21,7 +21,7 @@ export interface Results {
   crossSell: ResultOf<typeof crossSell>;
 }
 
-/** What it tells row by row. */
+/** Table row of each analysis. */
 export interface Rows {
   demandForecasting: Results['demandForecasting']['forecasts'][number];
   stockOutImpact: Results['stockOutImpact']['impacts'][number];

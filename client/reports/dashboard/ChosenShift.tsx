@@ -9,7 +9,7 @@ import type { Shift } from './stats.ts';
 import { useClock } from './useClock.ts';
 import '../../shell/ui/figures.css';
 
-/** The register session that is chosen on the timeline. */
+/** Details of the register session that is selected on the timeline. */
 export function ChosenShift({ shift }: { shift: Shift }) {
   const { t } = useTexts();
   const money = useMoney();

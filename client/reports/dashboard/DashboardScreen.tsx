@@ -16,12 +16,12 @@ import { type DashboardStats, type StatsPeriod, useShiftStats, useStats } from '
 import { useChosenShift } from './useChosenShift.ts';
 import './dashboard.css';
 
-/** How the shop is doing: in a period, at some places, and in each register session. */
+/** Sales and profit of a period, by place and by register session. */
 export default function DashboardScreen() {
   const { t } = useTexts();
   const scope = useScope('dashboard:scope');
   const [filter, setFilter] = useState<PeriodFilter>({ mode: 'day' });
-  // The last figures stay until others have come, and say themselves which period they cover.
+  // Keeps the previous figures until new ones arrive. `stats.period` is the period that they cover.
   const [stats, setStats] = useState<DashboardStats>();
   const today = stats?.now.slice(0, 10);
   const asked = { ...periodParameters(filter, today), ...scope.parameters };
@@ -36,7 +36,7 @@ export default function DashboardScreen() {
   if (!stats) return <FirstReading reading={scope.isReady ? reading : scope.lists} />;
   const caption = captionOf(stats.period, t);
   const hasPlaces = scope.places.locations.length > 1 || scope.places.terminals.length > 1;
-  // Of the days beside a single one nothing has been read yet.
+  // With a single day as the period, the adjacent days have no data yet and become the new period.
   const openDay = (next: string) =>
     stats.period.type === 'day' ? setFilter({ ...filter, mode: 'day', day: next }) : chooseDay(next);
   return (

@@ -9,7 +9,7 @@ import type { DashboardStats } from './stats.ts';
 interface OverviewProps {
   stats: DashboardStats;
   caption: string;
-  /** Which places the figures cover, where there are several. */
+  /** Places that the figures cover; undefined if the shop has only one. */
   scope: Scope | undefined;
 }
 

@@ -10,16 +10,16 @@ import type { CashierSales, MethodSales, TopProduct } from './stats.ts';
 interface RankingProps {
   methods: readonly MethodSales[];
   cashiers: readonly CashierSales[];
-  /** What the rankings cover: "Turno #4" or "2026-12". */
+  /** Register session or period of the rankings: "Turno #4" or "2026-12". */
   caption: string;
   isOfShift: boolean;
 }
 
-/** How the money came in, and who sold. */
+/** Rankings of the payment methods and of the cashiers. */
 export function Rankings({ methods, cashiers, caption, isOfShift }: RankingProps) {
   const { t } = useTexts();
   const count = (sales: number) => t('dashboard.sales', { count: formatQuantity(sales) });
-  /** Nothing is known of a method that an earlier version has deleted. */
+  /** Undefined for a payment method that an earlier version deleted from the database. */
   const typeOf = ({ payment_method_type }: MethodSales) => {
     const type = PAYMENT_METHOD_TYPES.find(each => each === payment_method_type);
     return type && paymentMethodTypeLabel(t, type);
@@ -56,7 +56,7 @@ export function Rankings({ methods, cashiers, caption, isOfShift }: RankingProps
   );
 }
 
-interface Ranked {
+interface RankingRow {
   key: number | null;
   name: string;
   note: string;
@@ -69,7 +69,7 @@ interface RankingCardProps {
   note: string;
   empty: string;
   caption: string;
-  rows: readonly Ranked[];
+  rows: readonly RankingRow[];
 }
 
 function Ranking({ title, note, empty, caption, rows }: RankingCardProps) {

@@ -3,7 +3,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { type FailedReading, Notice, UnreadCard } from '../../shell/ui/Signs.tsx';
 import { useClock } from './useClock.ts';
 
-/** Stands in the place of the dashboard until there are figures. */
+/** Loading or error state of the dashboard until the first figures arrive. */
 export function FirstReading({ reading }: { reading: FailedReading }) {
   const { t } = useTexts();
   return (
@@ -16,7 +16,7 @@ export function FirstReading({ reading }: { reading: FailedReading }) {
   );
 }
 
-/** Says that the figures are old, and how old. */
+/** Notice that the last refresh failed, with the time of the figures. */
 export function OldFigures({ reading, since }: { reading: FailedReading; since: string }) {
   const { t } = useTexts();
   const { writeTime } = useClock();

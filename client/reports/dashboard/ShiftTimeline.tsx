@@ -16,24 +16,24 @@ interface ShiftTimelineProps {
   onSelectShift: (shift: Shift) => void;
 }
 
-/** Who had a register open when: a row for each cashier on a strip of days. */
+/** Timeline of the register sessions, with a row for each cashier. */
 export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: ShiftTimelineProps) {
   const { t } = useTexts();
   const { writeDay } = useClock();
-  const { strip, setStrip, room } = useRoom();
+  const { timeline, setTimeline, visibleWidth } = useVisibleWidth();
   const { shiftTimeline, period, now } = stats;
-  const sight = { day: selectedDay, room };
-  const { days, rows, width, height, start } = layOutTimeline(shiftTimeline, period, now, sight);
+  const viewport = { day: selectedDay, room: visibleWidth };
+  const { days, rows, width, height, start } = layOutTimeline(shiftTimeline, period, now, viewport);
   const selected = days.find(({ key }) => key === selectedDay);
   const row = rows.find(({ user_id }) => user_id === more.selectedShift?.user_id);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing moves under the finger that presses a session
+  // biome-ignore lint/correctness/useExhaustiveDependencies: selecting a session must not scroll the timeline
   useEffect(() => {
-    strip?.scrollTo({ left: start, top: (row?.top ?? 0) - strip.clientHeight / 2 });
-  }, [strip, start, selectedDay]);
+    timeline?.scrollTo({ left: start, top: (row?.top ?? 0) - timeline.clientHeight / 2 });
+  }, [timeline, start, selectedDay]);
 
   if (rows.length === 0) return <Empty icon={CalendarDays} title={t('dashboard.noShifts')} />;
   return (
-    <section className="time-strip" ref={setStrip} aria-label={t('dashboard.timeline')}>
+    <section className="time-strip" ref={setTimeline} aria-label={t('dashboard.timeline')}>
       <div className="cashiers">
         <span className="note">{t('dashboard.cashier')}</span>
         {rows.map(row => (
@@ -63,7 +63,7 @@ export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: Shif
         </div>
         <div className="track" style={{ height }}>
           {days.map(day => (
-            // Keys and screen readers have the heading of the day for this.
+            // For keyboards and screen readers, the heading of the day does the same.
             <button
               key={day.key}
               type="button"
@@ -116,16 +116,18 @@ function ShiftBar({ shift, place, selectedShift, onSelectShift }: ShiftBarProps)
   );
 }
 
-/** How much of the strip shows at once, beside the names that stay. */
-function useRoom() {
-  const [strip, setStrip] = useState<HTMLElement | null>(null);
-  const [room, setRoom] = useState(0);
+/** Visible width of the timeline, without the fixed column of names. */
+function useVisibleWidth() {
+  const [timeline, setTimeline] = useState<HTMLElement | null>(null);
+  const [visibleWidth, setVisibleWidth] = useState(0);
   useEffect(() => {
-    if (!strip) return;
-    const names = strip.firstElementChild;
-    const observer = new ResizeObserver(() => setRoom(strip.clientWidth - (names?.clientWidth ?? 0)));
-    observer.observe(strip);
+    if (!timeline) return;
+    const names = timeline.firstElementChild;
+    const observer = new ResizeObserver(() =>
+      setVisibleWidth(timeline.clientWidth - (names?.clientWidth ?? 0)),
+    );
+    observer.observe(timeline);
     return () => observer.disconnect();
-  }, [strip]);
-  return { strip, setStrip, room };
+  }, [timeline]);
+  return { timeline, setTimeline, visibleWidth };
 }

@@ -6,7 +6,7 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
 import '../../shell/ui/figures.css';
 
-const DISMISSED = 'lumidora:startGuideDismissed';
+const DISMISSED_KEY = 'lumidora:startGuideDismissed';
 
 const STEPS = [
   { name: 'products', icon: Package, path: '/products', resources: ['products'] },
@@ -15,11 +15,11 @@ const STEPS = [
   { name: 'sell', icon: ShoppingCart, path: '/pos-terminals', resources: ['posOrders', 'posTerminals'] },
 ] as const;
 
-/** Where a shop begins that has never sold anything. */
+/** Links to the first steps, for a shop without any sale. */
 export function StartGuide() {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();
-  const [dismissed, keep] = usePersistentState(DISMISSED, 0);
+  const [dismissed, setDismissed] = usePersistentState(DISMISSED_KEY, 0);
   const steps = STEPS.filter(({ resources }) => resources.some(resource => hasPermission(resource, 'read')));
   if (dismissed === 1 || steps.length === 0) return null;
   return (
@@ -29,7 +29,7 @@ export function StartGuide() {
           <p className="note">{t('startGuide.eyebrow')}</p>
           <h2>{t('startGuide.title')}</h2>
         </div>
-        <IconButton icon={X} label={t('startGuide.hide')} onClick={() => keep(1)} />
+        <IconButton icon={X} label={t('startGuide.hide')} onClick={() => setDismissed(1)} />
       </header>
       <nav className="figures" aria-label={t('startGuide.eyebrow')}>
         {steps.map(({ name, icon: Icon, path }) => (

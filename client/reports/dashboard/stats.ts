@@ -9,14 +9,14 @@ export type MethodSales = DashboardStats['salesByPaymentMethod'][number];
 export type CashierSales = DashboardStats['salesByCashier'][number];
 export type TopProduct = DashboardStats['topProducts'][number];
 
-/** A register session, with times as the clock of the shop showed them. */
+/** Register session. Its times are in the time zone of the shop. */
 export type Shift = DashboardStats['shiftTimeline'][number];
 
-/** The figures of a period, read again every ten seconds. */
+/** Figures of a period, refreshed every ten seconds. */
 export const useStats = (parameters: Parameters, enabled: boolean) =>
   useFigures<DashboardStats>('stats', parameters, { refetchInterval: 10_000, enabled });
 
-/** What a register session took in during the period. */
+/** Sales of a register session during the period. */
 export const useShiftStats = (parameters: Parameters, enabled: boolean) =>
   useFigures<Answer<typeof getShiftStats>>('shift-stats', parameters, { refetchInterval: 15_000, enabled });
 

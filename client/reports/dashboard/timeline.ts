@@ -1,80 +1,80 @@
 import { readClock } from '../../shell/values/times.ts';
 import type { Shift, StatsPeriod } from './stats.ts';
 
-/** Where the register sessions of a period lie on a strip of time. Lengths are in pixels. */
+/** Timeline layout: positions of the register sessions of a period. Lengths are in pixels. */
 
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
 
 const HOUR_WIDTH = 12;
 const DAY_WIDTH = 170;
-/** Of which only the name shows. */
+/** Days without data show only their date. */
 const UNKNOWN_DAY_WIDTH = 120;
-/** An amount of hundreds of millions fits in. */
-const BAR_WIDTH = 108;
+/** Wide enough for an amount of hundreds of millions. */
+const MIN_BAR_WIDTH = 108;
 const BAR_HEIGHT = 34;
-const GAP = 10;
+const BAR_GAP = 10;
 const ROW_GAP = 22;
-/** How many days stand on both sides of a single one. */
-const NEIGHBOURS = 3;
-/** More days than anybody moves through would only make the page heavy. */
-const MOST_DAYS = 366;
+/** Number of days that are shown before and after a single one. */
+const ADJACENT_DAYS = 3;
+/** Limits the number of elements on the page. */
+const MAX_DAYS = 366;
 
 export function buildTimelineDays({ type, startDate, endDate }: StatsPeriod): string[] {
-  const around = type === 'day' ? NEIGHBOURS * DAY : 0;
+  const around = type === 'day' ? ADJACENT_DAYS * DAY_MS : 0;
   const last = Date.parse(endDate) + around;
-  const count = Math.min((last - Date.parse(startDate) + around) / DAY + 1, MOST_DAYS);
+  const count = Math.min((last - Date.parse(startDate) + around) / DAY_MS + 1, MAX_DAYS);
   return Array.from({ length: count }, (_, index) =>
-    new Date(last - (count - 1 - index) * DAY).toISOString().slice(0, 10),
+    new Date(last - (count - 1 - index) * DAY_MS).toISOString().slice(0, 10),
   );
 }
 
-/** A part of a day in which registers were open, in hours, and how many hours of the day are drawn before it. */
+/** Part of a day with open registers, in hours. `hoursBefore` is the number of hours that are drawn before it. */
 interface HourWindow {
   from: number;
   to: number;
-  before: number;
+  hoursBefore: number;
 }
 
-interface Stay {
+interface ShiftSpan {
   shift: Shift;
   start: number;
   end: number;
 }
 
-/** The hours of a day that hold sessions, with one more on each side. */
-function computeHourWindows(stays: readonly Pick<Stay, 'start' | 'end'>[], day: number) {
+/** Hours of a day with register sessions, with a margin of one hour on each side. */
+function computeHourWindows(spans: readonly Pick<ShiftSpan, 'start' | 'end'>[], day: number) {
   const windows: HourWindow[] = [];
-  const present = stays.filter(({ start, end }) => end >= day && start < day + DAY);
+  const present = spans.filter(({ start, end }) => end >= day && start < day + DAY_MS);
   for (const { start, end } of present.toSorted((a, b) => a.start - b.start)) {
-    const from = Math.max((start - day) / HOUR - 1, 0);
-    const to = Math.min((end - day) / HOUR + 1, 24);
+    const from = Math.max((start - day) / HOUR_MS - 1, 0);
+    const to = Math.min((end - day) / HOUR_MS + 1, 24);
     const last = windows.at(-1);
     if (last && from <= last.to) last.to = Math.max(last.to, to);
-    else windows.push({ from, to, before: last ? last.before + last.to - last.from : 0 });
+    else windows.push({ from, to, hoursBefore: last ? last.hoursBefore + last.to - last.from : 0 });
   }
   return windows;
 }
 
-const WHOLE_DAY: HourWindow = { from: 0, to: 24, before: 0 };
+const WHOLE_DAY: HourWindow = { from: 0, to: 24, hoursBefore: 0 };
 
-/** What shows of the strip at once: the days around one of them, and how wide they may be together. */
-interface Sight {
+/** Visible part of the timeline: its width, and the day that it has to show. */
+interface Viewport {
   day: string | undefined;
   room: number;
 }
 
-function layOutDays(period: StatsPeriod, stays: readonly Stay[], sight: Sight) {
+function layOutDays(period: StatsPeriod, spans: readonly ShiftSpan[], viewport: Viewport) {
   const days = buildTimelineDays(period).map(key => {
-    const found = computeHourWindows(stays, Date.parse(key));
-    /** Nothing is known of the days beside a single one. */
+    const found = computeHourWindows(spans, Date.parse(key));
+    /** False for the days before and after a single one, which have no data. */
     const isKnown = key >= period.startDate && key <= period.endDate;
     const windows = found.length === 0 && isKnown ? [WHOLE_DAY] : found;
     const hours = windows.reduce((sum, { from, to }) => sum + to - from, 0);
     const width = Math.max(hours * HOUR_WIDTH, isKnown ? DAY_WIDTH : UNKNOWN_DAY_WIDTH);
     return { key, isKnown, windows, left: 0, width };
   });
-  const shown = fillSight(days, sight);
+  const shown = fitDaysToViewport(days, viewport);
   let left = 0;
   for (const day of days) {
     day.left = left;
@@ -83,8 +83,11 @@ function layOutDays(period: StatsPeriod, stays: readonly Stay[], sight: Sight) {
   return { days, start: shown?.left };
 }
 
-/** Widens the days that fit into sight until they fill it, so that each of them shows whole. Gives the first one. */
-function fillSight<Day extends { key: string; width: number }>(days: readonly Day[], { day, room }: Sight) {
+/** Widens the days that fit into the viewport, so that it shows only complete days. Returns the first of them. */
+function fitDaysToViewport<Day extends { key: string; width: number }>(
+  days: readonly Day[],
+  { day, room }: Viewport,
+) {
   const chosen = days.findIndex(({ key }) => key === day);
   const widthAt = (index: number) => days[index]?.width ?? Number.POSITIVE_INFINITY;
   let spare = room - widthAt(chosen);
@@ -97,44 +100,44 @@ function fillSight<Day extends { key: string; width: number }>(days: readonly Da
     [first, last] = [Math.min(first, next), Math.max(last, next)];
   }
   const shown = days.slice(first, last + 1);
-  // Beside a day that shows alone, a part of the next one says that there are more.
+  // If only one day fits, it is not widened: the visible part of the next one shows that there are more.
   if (shown.length > 1) for (const each of shown) each.width += spare / shown.length;
   return shown[0];
 }
 
 type TimelineDay = ReturnType<typeof layOutDays>['days'][number];
 
-/** The labels of a day's hours: every sixth, where there is room for it. */
+/** Labels for every sixth hour of a day, if they fit. */
 export const hourMarks = ({ windows }: TimelineDay) =>
-  windows.flatMap(({ from, to, before }) =>
+  windows.flatMap(({ from, to, hoursBefore }) =>
     [0, 6, 12, 18]
       .filter(hour => hour >= from && hour + 3 <= to)
-      .map(hour => ({ hour, left: (before + hour - from) * HOUR_WIDTH })),
+      .map(hour => ({ hour, left: (hoursBefore + hour - from) * HOUR_WIDTH })),
   );
 
-/** A time between two windows lies where the next one begins. */
-function placeIn({ key, windows, left }: TimelineDay, time: number) {
-  const hour = (time - Date.parse(key)) / HOUR;
+/** Horizontal position of a time. A time between two windows has the position where the next one begins. */
+function positionInDay({ key, windows, left }: TimelineDay, time: number) {
+  const hour = (time - Date.parse(key)) / HOUR_MS;
   const window = windows.find(({ to }) => hour <= to) ?? windows.at(-1);
   if (!window) return left;
-  const { from, to, before } = window;
-  return left + (before + Math.min(Math.max(hour - from, 0), to - from)) * HOUR_WIDTH;
+  const { from, to, hoursBefore } = window;
+  return left + (hoursBefore + Math.min(Math.max(hour - from, 0), to - from)) * HOUR_WIDTH;
 }
 
 /**
- * The strip of a period: its days, and a row for each cashier, with as many lanes as sessions lie side by side. Moved
- * to its start, it shows whole days.
+ * Lays out the days of a period and a row for each cashier, with a lane for each simultaneous session. Scrolled to
+ * `start`, the timeline shows complete days.
  */
 export function layOutTimeline(
   shifts: readonly Shift[],
   period: StatsPeriod,
   now: string,
-  sight: Sight = { day: undefined, room: 0 },
+  viewport: Viewport = { day: undefined, room: 0 },
 ) {
   const keys = buildTimelineDays(period);
   const first = Date.parse(keys[0] ?? period.startDate);
-  const last = first + keys.length * DAY - 1;
-  const stays = shifts
+  const last = first + keys.length * DAY_MS - 1;
+  const spans = shifts
     .map(shift => ({
       shift,
       start: Math.max(readClock(shift.opened_at), first),
@@ -142,14 +145,14 @@ export function layOutTimeline(
     }))
     .filter(({ start, end }) => start <= end)
     .toSorted((a, b) => a.start - b.start);
-  const { days, start } = layOutDays(period, stays, sight);
-  const placeOf = (time: number) => {
-    const day = days[Math.floor((time - first) / DAY)];
-    return day ? placeIn(day, time) : 0;
+  const { days, start } = layOutDays(period, spans, viewport);
+  const positionOf = (time: number) => {
+    const day = days[Math.floor((time - first) / DAY_MS)];
+    return day ? positionInDay(day, time) : 0;
   };
   let top = 12;
-  const rows = [...Map.groupBy(stays, ({ shift }) => shift.user_id)].map(([user_id, own]) => {
-    const bars = layOutBars(own, placeOf);
+  const rows = [...Map.groupBy(spans, ({ shift }) => shift.user_id)].map(([user_id, own]) => {
+    const bars = layOutBars(own, positionOf);
     const height = Math.max(...bars.map(bar => bar.top)) + BAR_HEIGHT;
     const row = { user_id, name: own[0]?.shift.user_name, top, height, bars };
     top += height + ROW_GAP;
@@ -159,15 +162,15 @@ export function layOutTimeline(
   return { days, rows, width, height: top - ROW_GAP + 14, start };
 }
 
-/** Each bar takes the first lane that is free by then. */
-function layOutBars(stays: readonly Stay[], placeOf: (time: number) => number) {
-  const freeFrom: number[] = [];
-  return stays.map(({ shift, start, end }) => {
-    const left = Math.max(placeOf(start), 4);
-    const width = Math.max(placeOf(end) - left, BAR_WIDTH);
-    const free = freeFrom.findIndex(from => from <= left);
-    const lane = free < 0 ? freeFrom.length : free;
-    freeFrom[lane] = left + width + GAP;
-    return { shift, left, width, top: lane * (BAR_HEIGHT + GAP) };
+/** Places each session in the first free lane. */
+function layOutBars(spans: readonly ShiftSpan[], positionOf: (time: number) => number) {
+  const laneEnds: number[] = [];
+  return spans.map(({ shift, start, end }) => {
+    const left = Math.max(positionOf(start), 4);
+    const width = Math.max(positionOf(end) - left, MIN_BAR_WIDTH);
+    const freeLane = laneEnds.findIndex(end => end <= left);
+    const lane = freeLane < 0 ? laneEnds.length : freeLane;
+    laneEnds[lane] = left + width + BAR_GAP;
+    return { shift, left, width, top: lane * (BAR_HEIGHT + BAR_GAP) };
   });
 }

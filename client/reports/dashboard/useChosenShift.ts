@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import type { DashboardStats, Shift } from './stats.ts';
 
-/** The day and the register session that somebody looks at. Without a choice it is the one that matters now. */
+/** Selected day and register session. By default, the current day and its open session. */
 export function useChosenShift(stats: DashboardStats | undefined) {
-  // No session at all stands for the whole period.
+  // `session: null` selects the whole period instead of a session.
   const [choice, choose] = useState<{ day?: string; session?: number | null }>({});
   const day = stats && dayOf(stats, choice.day);
   const ofDay = stats?.shiftTimeline.filter(
@@ -20,7 +20,7 @@ export function useChosenShift(stats: DashboardStats | undefined) {
     day,
     shift,
     chooseDay: (next: string) => choose({ day: next }),
-    /** Whoever presses the chosen session again wants to see the whole period. */
+    /** Selecting the same session again deselects it, and shows the whole period. */
     chooseShift: ({ session_id, opened_at }: Shift) =>
       choose({
         day: opened_at.slice(0, 10),

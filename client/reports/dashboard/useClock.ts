@@ -1,7 +1,7 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { writeClock } from '../../shell/values/times.ts';
 
-/** Writes days and times as the clock of the shop showed them: "mié, 23 de dic" and "06:02 a. m.". */
+/** Formats days and times in the time zone of the shop: "mié, 23 de dic" and "06:02 a. m.". */
 export function useClock() {
   const { language } = useTexts();
   return {

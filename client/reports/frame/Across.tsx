@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 
-/** What may be wider than its card is moved sideways, with a finger or with keys. */
+/** Scrolls its contents horizontally, by touch or by keys, if they are wider than the card. */
 export const Across = ({ label, children }: { label: string; children: ReactNode }) => (
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus no key could move it
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll only an element with the focus
   <section className="across" tabIndex={0} aria-label={label}>
     {children}
   </section>

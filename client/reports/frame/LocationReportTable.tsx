@@ -13,22 +13,22 @@ interface LocationReportTableProps<Row> {
   summaryOf: (rows: readonly Row[]) => string;
   columns: readonly Column<Row>[];
   keyOf: (row: Row) => string | number;
-  /** By what the rows can be sorted. The first one is the order of the report, and of its file. */
-  orders: Orders<Row>;
+  /** The first entry is the default order, and the order of the exported file. */
+  sortValues: Orders<Row>;
   isDescending?: boolean;
   fileColumns: readonly CsvColumn<Row>[];
 }
 
-/** A report whose rows are all on the device: five of them at a time, in any order, and all of them in a file. */
+/** Table of a report whose rows are all on the device: they are sorted and paginated there, and exported together. */
 export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
-  const { report, summaryOf, columns, keyOf, orders, isDescending = false, fileColumns } = props;
+  const { report, summaryOf, columns, keyOf, sortValues, isDescending = false, fileColumns } = props;
   const { name, query, location_id, place, tools } = report;
   const { data } = query;
   const { language } = useTexts();
   const today = useToday();
-  const [first = ''] = Object.keys(orders);
+  const [first = ''] = Object.keys(sortValues);
   const sort = useSort(first, isDescending);
-  const sorted = sortRows(data, orders[sort.key], sort.isDescending);
+  const sorted = sortRows(data, sortValues[sort.key], sort.isDescending);
   const narrowedBy = [location_id, sort.key, sort.isDescending];
   const list = useList<Row>(name, { among: { ...query, data: sorted, narrowedBy } });
   const exportAll = () =>
@@ -37,7 +37,7 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
       name: [name, place],
       today,
       columns: fileColumns,
-      rows: [writeRows(language, fileColumns, sortRows(data, orders[first], isDescending) ?? [])],
+      rows: [writeRows(language, fileColumns, sortRows(data, sortValues[first], isDescending) ?? [])],
     });
   return (
     <ReportTableFrame
@@ -45,7 +45,7 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
       list={list}
       tools={tools}
       summary={`(${summaryOf(data ?? [])})`}
-      // Until the rows of another place have come, those of the last one stand there.
+      // The table still shows the previous location until the rows of the new one arrive.
       isExporting={query.isPlaceholderData}
       onExport={exportAll}
       query={list.rows}

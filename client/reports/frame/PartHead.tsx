@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 
-interface PartHeadProps {
+interface SectionHeadProps {
   title: string;
-  /** What the card shows. */
+  /** Description below the title. */
   note: string;
-  /** What stands beside them. */
+  /** Contents beside the title. */
   children?: ReactNode;
 }
 
-export const PartHead = ({ title, note, children }: PartHeadProps) => (
+export const PartHead = ({ title, note, children }: SectionHeadProps) => (
   <header className="card-head">
     <div>
       <h2>{title}</h2>

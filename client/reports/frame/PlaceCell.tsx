@@ -1,4 +1,4 @@
-/** A location in a table, with where it is. */
+/** Table cell with the name and address of a location. */
 export const PlaceCell = ({ place }: { place: { name: string; address: string | null } | null }) => (
   <>
     {place?.name}

@@ -6,8 +6,8 @@ import { Across } from './Across.tsx';
 import { ReportTip, type Tip } from './ReportTip.tsx';
 import type { Group } from './reportRows.ts';
 
-/** What a bar stands for. */
-interface BarKind<Row> {
+/** Data series of the chart. */
+interface BarSeries<Row> {
   name: TextKey;
   read: (rows: readonly Row[]) => number;
   tone: 'brand' | 'good';
@@ -15,26 +15,26 @@ interface BarKind<Row> {
 
 export interface ReportBarsProps<Row> {
   entries: readonly Group<Row>[];
-  bars: readonly BarKind<Row>[];
-  /** From how many letters on a name is cut under its bar. */
+  bars: readonly BarSeries<Row>[];
+  /** Longer names are truncated on the axis. */
   longestName?: number;
   write: (value: number) => string;
-  /** What there is to know about an entry. */
-  tipOf: (rows: readonly Row[]) => Tip;
+  /** Contents of the tooltip of an entry. */
+  tooltipOf: (rows: readonly Row[]) => Tip;
 }
 
 const GRID = { stroke: 'var(--color-line)', strokeDasharray: '3 3' };
 const AXIS = { axisLine: GRID, tickLine: false, tick: { fill: 'var(--color-ink-soft)', fontSize: 12 } };
 
-/** Upright bars. Where they have no room they move sideways. */
+/** Vertical bar chart. It scrolls horizontally if it is too wide. */
 export function ReportBars<Row>(props: ReportBarsProps<Row> & { label: string }) {
-  const { label, entries, bars, longestName = 15, write, tipOf } = props;
+  const { label, entries, bars, longestName = 15, write, tooltipOf } = props;
   const [tips, setTip] = useState<HTMLElement | null>(null);
   const shorten = (name: string) => (name.length > longestName ? `${name.slice(0, longestName)}...` : name);
-  // Beside the bar that it tells of, and not on it.
+  // On the other side of the chart, so that the tooltip does not cover its bar.
   const showTip = (entry: Group<Row>) => (
     <div className={classes('tip', entries.indexOf(entry) >= entries.length / 2 && 'on-left')}>
-      <ReportTip name={entry.name} {...tipOf(entry.rows)} />
+      <ReportTip name={entry.name} {...tooltipOf(entry.rows)} />
     </div>
   );
   return (

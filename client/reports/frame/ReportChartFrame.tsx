@@ -14,17 +14,17 @@ import '../reports.css';
 
 interface ReportChartFrameProps<Row> extends ReportBarsProps<Row> {
   name: ReportName;
-  /** Stands in the place of a chart that would be empty. */
+  /** Icon of the empty state. */
   icon: LucideIcon;
   tools: ReactNode;
   query: Reading<unknown>;
-  /** What all rows come to. A note may have a word for one and for many. */
+  /** Totals of all rows. The value selects the singular or plural of the note. */
   sums: readonly (readonly [label: TextKey, value: number | string, note?: TextKey])[];
   heading: TextKey;
   note?: string;
 }
 
-/** The chart of a report: its sums, and a bar for each of the largest entries. */
+/** Chart of a report: totals, and bars for its entries. */
 export function ReportChartFrame<Row>(props: ReportChartFrameProps<Row>) {
   const { name, tools, query } = props;
   const { t } = useTexts();

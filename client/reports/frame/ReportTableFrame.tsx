@@ -16,13 +16,13 @@ interface ReportTableFrameProps<Row> extends Omit<ComponentProps<typeof DataTabl
   name: ReportName;
   list: List<Row>;
   tools: ReactNode;
-  /** What the rows come to, in a line. */
+  /** Totals of the rows in one line. */
   summary: string;
   isExporting?: boolean;
   onExport: () => void;
 }
 
-/** The table of a report, which can be taken home in a file. */
+/** Table of a report, with a button to export it. */
 export function ReportTableFrame<Row>(props: ReportTableFrameProps<Row>) {
   const { name, list, tools, summary, isExporting = false, onExport, ...table } = props;
   const { t } = useTexts();

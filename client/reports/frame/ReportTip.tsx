@@ -4,11 +4,11 @@ import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 
 export interface Tip {
   facts: readonly (readonly [label: TextKey, value: string | number | undefined])[];
-  /** Names that belong to the entry, of which the first few are told. */
-  list?: { label: TextKey; names: readonly string[]; most: number };
+  /** Names that belong to the entry. At most `maxShown` of them are listed. */
+  list?: { label: TextKey; names: readonly string[]; maxShown: number };
 }
 
-/** What there is to know about a bar. */
+/** Contents of the tooltip of a bar. */
 export function ReportTip({ name, facts, list }: Tip & { name: string }) {
   const { t } = useTexts();
   return (
@@ -19,11 +19,12 @@ export function ReportTip({ name, facts, list }: Tip & { name: string }) {
         <div>
           {t(list.label)}:
           <ul>
-            {list.names.slice(0, list.most).map(each => (
+            {list.names.slice(0, list.maxShown).map(each => (
               <li key={each}>• {each}</li>
             ))}
           </ul>
-          {list.names.length > list.most && t('reports.andMore', { count: list.names.length - list.most })}
+          {list.names.length > list.maxShown &&
+            t('reports.andMore', { count: list.names.length - list.maxShown })}
         </div>
       )}
     </>

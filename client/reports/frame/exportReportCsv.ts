@@ -1,38 +1,38 @@
 import type { Language } from '../../shell/texts/language.ts';
 
 type Value = string | number | null | undefined;
-type Kind = 'money' | 'date';
+type ValueKind = 'money' | 'date';
 
-/** A column of a file, with what a row has there. A text without a kind stays as it is. */
-export type CsvColumn<Row> = readonly [title: string, read: (row: Row) => Value, kind?: Kind];
+/** Column of a CSV file. A text without a kind is escaped, so that spreadsheets do not convert it. */
+export type CsvColumn<Row> = readonly [title: string, read: (row: Row) => Value, kind?: ValueKind];
 
 interface ReportFile<Row> {
   language: Language;
-  /** The name of the report, and what narrows it. */
+  /** Parts of the file name: the report and its active filters. */
   name: readonly (string | false | undefined)[];
   today: string;
   columns: readonly CsvColumn<Row>[];
-  /** The rows as `writeRows` has written them, in any number of parts. */
+  /** Rows formatted by `formatCsvRows`, in any number of parts. */
   rows: readonly string[];
 }
 
-/** Without this mark at its beginning, spreadsheets take a file for one without accents. */
-const MARK = '\uFEFF';
+/** Spreadsheets read a file without this mark in a legacy encoding, in which accents are wrong. */
+const BYTE_ORDER_MARK = '\uFEFF';
 
-/** Offers rows as a file that spreadsheets open. */
+/** Downloads rows as a CSV file for spreadsheets. */
 export function exportReportCsv<Row>({ language, name, today, columns, rows }: ReportFile<Row>) {
-  const titles = writeLine(
+  const titles = formatLine(
     language,
     columns.map(([title]) => title),
   );
-  const file = new Blob([MARK, titles, ...rows.flatMap(part => ['\n', part])], {
+  const file = new Blob([BYTE_ORDER_MARK, titles, ...rows.flatMap(part => ['\n', part])], {
     type: 'text/csv;charset=utf-8;',
   });
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
   link.download = `${[...name.filter(Boolean).map(slugOf), today].join('-')}.csv`;
   link.click();
-  // Some browsers read it only after the click.
+  // Some browsers read the file only after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
@@ -41,7 +41,7 @@ const slugOf = (text: unknown) =>
     .replace(/[^a-z0-9]/gi, '-')
     .toLowerCase();
 
-/** In Spanish a comma stands in numbers, and spreadsheets expect another sign between columns. */
+/** Column separators. In Spanish, the comma is the decimal separator, and spreadsheets expect a semicolon. */
 const SEPARATORS = { es: ';', en: ',' };
 
 export const writeRows = <Row>(
@@ -50,27 +50,27 @@ export const writeRows = <Row>(
   rows: readonly Row[],
 ) =>
   rows
-    .map(row => columns.map(([, read, kind]) => writeValue(language, read(row), kind)))
-    .map(values => writeLine(language, values))
+    .map(row => columns.map(([, read, kind]) => formatValue(language, read(row), kind)))
+    .map(values => formatLine(language, values))
     .join('\n');
 
-const writeLine = (language: Language, values: readonly string[]) =>
-  values.map(quoted).join(SEPARATORS[language]);
+const formatLine = (language: Language, values: readonly string[]) =>
+  values.map(quoteIfNeeded).join(SEPARATORS[language]);
 
-function writeValue(language: Language, value: Value, kind?: Kind): string {
-  if (typeof value !== 'number') return kind ? (value ?? '') : harmless(value ?? '');
+function formatValue(language: Language, value: Value, kind?: ValueKind): string {
+  if (typeof value !== 'number') return kind ? (value ?? '') : escapeText(value ?? '');
   const number = kind === 'money' ? value.toFixed(2) : String(value);
   return language === 'es' ? number.replace('.', ',') : number;
 }
 
-/** Spreadsheets make 12 of "0012", 1200000 of "12E5" and a day of "3-4", also where these are quoted. */
-const LIKE_NUMBER = /^[+-]?\d[\d.,:/e-]*$/i;
+/** Texts that spreadsheets convert even if quoted: "0012" to 12, "12E5" to 1200000 and "3-4" to a date. */
+const LOOKS_LIKE_NUMBER = /^[+-]?\d[\d.,:/e-]*$/i;
 
-/** A tab, which nobody sees, keeps a text from being a number. A formula would run, whoever wrote it. */
-function harmless(text: string): string {
-  if (LIKE_NUMBER.test(text)) return `\t${text}`;
+/** Prevents CSV injection: a text that begins like a formula would run. An invisible tab keeps numbers as text. */
+function escapeText(text: string): string {
+  if (LOOKS_LIKE_NUMBER.test(text)) return `\t${text}`;
   return /^[=+\-@\t\r]/.test(text) && text !== '-' ? `'${text}` : text;
 }
 
-/** Some spreadsheets begin a column at any of these signs, whatever the others are parted by. */
-const quoted = (text: string) => (/[",;\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+/** Quotes values that contain any separator, because some spreadsheets split columns at all of them. */
+const quoteIfNeeded = (text: string) => (/[",;\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);

@@ -2,9 +2,9 @@ import { currentTexts } from '../../shell/texts/useTexts.ts';
 
 const LOCALES = { es: 'es-CO', en: 'en-US' };
 
-/** "1.234,5" in Spanish and "1,234.5" in English: reports write their numbers in the language of the reader. */
+/** Formats a number in the language of the user: "1.234,5" in Spanish, "1,234.5" in English. */
 export const formatNumber = (value: number, options?: Intl.NumberFormatOptions): string =>
   value.toLocaleString(LOCALES[currentTexts().language], { maximumFractionDigits: 6, ...options });
 
-/** "1234,5": without marks between thousands. */
+/** "1234,5": without thousands separators. */
 export const formatUngrouped = (value: number) => formatNumber(value, { useGrouping: false });

@@ -1,6 +1,6 @@
 type Value = string | number | null | undefined;
 
-/** What is missing stands last in both directions. */
+/** Compares two values for sorting. Missing values come last in both directions. */
 export function compareReportRows(a: Value, b: Value, isDescending: boolean): number {
   const isMissing = (value: Value) => value === null || value === undefined;
   if (isMissing(a) || isMissing(b)) return Number(isMissing(a)) - Number(isMissing(b));
@@ -8,10 +8,10 @@ export function compareReportRows(a: Value, b: Value, isDescending: boolean): nu
   return isDescending ? -order : order;
 }
 
-/** What rows can be sorted by. */
+/** Functions that read the values to sort by, under the keys of the columns. */
 export type Orders<Row> = Record<string, (row: Row) => Value>;
 
-/** Rows in the order of what is read of them. Where nothing is, they stay as they came. */
+/** Sorts rows by the values that `read` returns. Without `read`, they keep their order. */
 export const sortRows = <Row>(
   rows: Row[] | undefined,
   read: Orders<Row>[string] | undefined,
@@ -24,25 +24,25 @@ export const countDifferent = <Row>(rows: readonly Row[], read: (row: Row) => un
 export const sumBy = <Row>(rows: readonly Row[], read: (row: Row) => number) =>
   rows.reduce((sum, row) => sum + read(row), 0);
 
-/** The different names of rows, in the order in which they first come. */
+/** Distinct names of the rows, in the order of their first occurrence. */
 export const differentNames = <Row>(rows: readonly Row[], read: (row: Row) => string | undefined) => [
   ...new Set(rows.flatMap(row => read(row) ?? [])),
 ];
 
-/** The latest date of rows, which is also the greatest text. */
+/** Latest date of the rows. The texts of dates sort chronologically. */
 export const latestOf = <Row>(rows: readonly Row[], read: (row: Row) => string | null) =>
   rows
     .flatMap(row => read(row) ?? [])
     .sort()
     .at(-1);
 
-/** Rows that have a name in common. */
+/** Rows with the same name. */
 export interface Group<Row> {
   name: string;
   rows: readonly Row[];
 }
 
-/** Rows under their common names, those that come to most first. */
+/** Groups rows by name, and sorts the groups by `measure` from the largest. */
 export function largestGroups<Row>(
   rows: readonly Row[],
   nameOf: (row: Row) => string | undefined,

@@ -1,11 +1,11 @@
 import { ArrowLeftRight, Package, ShoppingCart, TriangleAlert } from 'lucide-react';
 
-/** Each report under its address: what the hub promises of it, and what it says itself, also while it is empty. */
+/** Icon and texts of each report, under the last part of its path. `hubNote` is its description in the hub. */
 export const REPORTS = {
   'selling-report': {
     icon: ShoppingCart,
     title: 'reports.sellingReport',
-    promise: 'reports.sellingReportDesc',
+    hubNote: 'reports.sellingReportDesc',
     note: 'reports.sellingReportDesc',
     empty: 'reports.noSalesDataFound',
     emptyNote: 'reports.noSalesDataDesc',
@@ -13,7 +13,7 @@ export const REPORTS = {
   'critical-stock-levels': {
     icon: Package,
     title: 'reports.criticalStockLevels',
-    promise: 'reports.criticalStockItemsDesc',
+    hubNote: 'reports.criticalStockItemsDesc',
     note: 'reports.criticalStockDesc',
     empty: 'reports.noCriticalStockFound',
     emptyNote: 'reports.noCriticalStockDesc',
@@ -21,7 +21,7 @@ export const REPORTS = {
   'zero-quantity-alerts': {
     icon: TriangleAlert,
     title: 'reports.zeroQuantityAlerts',
-    promise: 'reports.zeroQuantityItemsDesc',
+    hubNote: 'reports.zeroQuantityItemsDesc',
     note: 'reports.zeroQuantityDesc',
     empty: 'reports.noZeroQuantityFound',
     emptyNote: 'reports.noZeroQuantityDesc',
@@ -29,7 +29,7 @@ export const REPORTS = {
   'supplier-supply-analysis': {
     icon: ArrowLeftRight,
     title: 'reports.supplierSupplyAnalysis',
-    promise: 'reports.supplierDetailsDesc',
+    hubNote: 'reports.supplierDetailsDesc',
     note: 'reports.supplierSupplyDesc',
     empty: 'reports.noSupplierDataFound',
     emptyNote: 'reports.noSupplierDataDesc',

@@ -9,9 +9,9 @@ import { Options } from '../../shell/ui/Field.tsx';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
 import type { ReportName } from './reports.ts';
 
-const ALL = 'all';
+const ALL_LOCATIONS = 'all';
 
-/** A report on all locations or on one, whole. Each screen keeps a location of its own on the device. */
+/** Complete report on all locations or on one. The device stores the selected location per screen. */
 export function useLocationReport<Entry, Row>(
   name: ReportName,
   rowsOf: (entries: Entry[]) => Row[],
@@ -23,10 +23,10 @@ export function useLocationReport<Entry, Row>(
   const locations = useChoices<{ location_id: number; name: string }>('/locations', {
     enabled: hasPermission('locations', 'read'),
   });
-  const [kept, choose] = usePersistentState(`reports:${screen}:location`, ALL);
-  const chosen = locations.data?.find(({ location_id }) => String(location_id) === kept);
-  // A location that has gone narrows nothing.
-  const location_id = locations.data ? chosen?.location_id : Number(kept) || undefined;
+  const [storedLocation, choose] = usePersistentState(`reports:${screen}:location`, ALL_LOCATIONS);
+  const chosen = locations.data?.find(({ location_id }) => String(location_id) === storedLocation);
+  // A deleted location is ignored.
+  const location_id = locations.data ? chosen?.location_id : Number(storedLocation) || undefined;
   const path = `/reports/${name}`;
   const query = useReading(withQuery(path, { company_id, location_id }), {
     select: rowsOf,
@@ -36,16 +36,16 @@ export function useLocationReport<Entry, Row>(
     name,
     query,
     location_id,
-    /** What the chosen location is called. */
+    /** Name of the selected location. */
     place: chosen?.name,
     tools: (
       <select
         className="input"
         aria-label={t('reports.location')}
-        value={location_id ?? ALL}
+        value={location_id ?? ALL_LOCATIONS}
         onChange={({ target }) => choose(target.value)}
       >
-        <option value={ALL}>{t('reports.allLocations')}</option>
+        <option value={ALL_LOCATIONS}>{t('reports.allLocations')}</option>
         <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
       </select>
     ),

@@ -3,7 +3,7 @@ import { PartHead } from '../frame/PartHead.tsx';
 import { PeriodFilterFields, type PeriodFilterFieldsProps } from './PeriodFilterFields.tsx';
 import { PeriodModeTabs } from './PeriodModeTabs.tsx';
 
-/** Where the period is chosen. */
+/** Card to select the period. */
 export function PeriodCard(props: PeriodFilterFieldsProps) {
   const { t } = useTexts();
   return (

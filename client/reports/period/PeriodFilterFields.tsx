@@ -6,39 +6,41 @@ import type { PeriodFilter } from './period.ts';
 
 export interface PeriodFilterFieldsProps {
   filter: PeriodFilter;
-  /** The shop's day, which stands where nothing was chosen. */
+  /** Current date of the shop, which is the default. */
   today: string;
   onChange: (filter: PeriodFilter) => void;
 }
 
-/** For so long a shop has to keep its books. */
-const YEARS = 10;
+/** Retention period of accounting records. */
+const MAX_YEARS = 10;
 
-/** The dates of the chosen kind of period. */
+/** Date fields for the selected kind of period. */
 export function PeriodFilterFields({ filter, today, onChange }: PeriodFilterFieldsProps) {
   const { t, language } = useTexts();
-  const wordsOf = (name: 'day' | 'rangeStart' | 'rangeEnd' | 'month') => ({
+  const textsOf = (name: 'day' | 'rangeStart' | 'rangeEnd' | 'month') => ({
     label: t(`period.fields.${name}`),
     note: t(`period.notes.${name}`),
   });
   const dayField = (name: 'day' | 'rangeStart' | 'rangeEnd') => (
     <DayField
       key={name}
-      {...wordsOf(name)}
+      {...textsOf(name)}
       value={filter[name] ?? today}
       onChoose={value => onChange({ ...filter, [name]: value })}
     />
   );
   if (filter.mode === 'range') return [dayField('rangeStart'), dayField('rangeEnd')];
   if (filter.mode === 'day') return dayField('day');
-  // Only some browsers have a field for a month.
+  // A list, because not all browsers support `<input type="month">`.
   return (
     <SelectField
-      {...wordsOf('month')}
+      {...textsOf('month')}
       value={filter.month ?? today.slice(0, 7)}
       onChange={({ target }) => onChange({ ...filter, month: target.value })}
     >
-      <Options of={recentMonthOptions(today, YEARS).map(month => [month, nameOfMonth(month, language)])} />
+      <Options
+        of={recentMonthOptions(today, MAX_YEARS).map(month => [month, nameOfMonth(month, language)])}
+      />
     </SelectField>
   );
 }
@@ -50,7 +52,7 @@ interface DayFieldProps {
   onChoose: (value: string) => void;
 }
 
-/** While a year is being typed it reads 2, 20 and 202: only a date of the shop's time counts. */
+/** Ignores dates outside the valid range: while a year is being typed, it is 2, 20 and 202. */
 function DayField({ value, onChoose, ...words }: DayFieldProps) {
   const [typed, type] = useState<string>();
   return (

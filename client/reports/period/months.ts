@@ -7,7 +7,7 @@ export function nameOfMonth(month: string, language: Language): string {
   return name.charAt(0).toUpperCase() + name.slice(1);
 }
 
-/** The month of a day and those before it, the newest first. */
+/** The month of `today` and the previous ones, the newest first. */
 export function recentMonthOptions(today: string, years = 1): string[] {
   const [year = 0, month = 0] = today.split('-').map(Number);
   return Array.from({ length: 12 * years }, (_, ago) =>

@@ -1,6 +1,6 @@
 export type PeriodMode = 'day' | 'range' | 'month';
 
-/** The days that somebody wants to see. What was never chosen follows the calendar of the shop. */
+/** Selected period. Dates that are not set follow the current date of the shop. */
 export interface PeriodFilter {
   mode: PeriodMode;
   day?: string;
@@ -9,7 +9,7 @@ export interface PeriodFilter {
   month?: string;
 }
 
-/** A period in the words of the server, for which a missing day or month is the current one. */
+/** Query parameters for a period. The server replaces a missing day or month with the current one. */
 export function periodParameters({ mode, day, rangeStart, rangeEnd, month }: PeriodFilter, today?: string) {
   if (mode === 'day') return { type: mode, date: day };
   if (mode === 'month') return { type: mode, month };

@@ -15,7 +15,7 @@ interface ScopeDialogProps {
 
 const byName = new Intl.Collator('es', { numeric: true }).compare;
 
-/** The places that a report covers. Each tick counts at once, and the report behind the dialog follows. */
+/** Dialog to select the places that a report covers. Each change updates the report behind it immediately. */
 export function DashboardScopeFilterDialog({ scope, onClose }: ScopeDialogProps) {
   const { t } = useTexts();
   const { lists, selection, choose } = scope;
@@ -44,7 +44,7 @@ export function DashboardScopeFilterDialog({ scope, onClose }: ScopeDialogProps)
 
 function ScopeChoice({ places, selection, choose }: Scope) {
   const { t } = useTexts();
-  // Whoever unticks the last place is not done yet, although a report without any covers all of them.
+  // The report treats an empty selection as all places. Local state keeps the last place unticked here.
   const [ticked, setTicked] = useState(selection);
   const change = (next: typeof selection) => {
     setTicked(next);

@@ -5,7 +5,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { DashboardScopeFilterDialog } from './DashboardScopeFilterDialog.tsx';
 import type { Scope } from './useScope.ts';
 
-/** Says which places a report covers, and opens their choice. */
+/** Shows the places that a report covers, and opens the dialog to select them. */
 export function ScopeButton({ scope }: { scope: Scope }) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);

@@ -1,12 +1,12 @@
 import type { Translate } from '../../shell/texts/translator.ts';
 
-/** The locations and terminals to which a report is limited. */
+/** Locations and terminals to which a report is limited. */
 export interface ScopeSelection {
   locationIds: readonly number[];
   terminalIds: readonly number[];
 }
 
-/** All that can be chosen. */
+/** All locations and terminals that can be selected. */
 export interface Places {
   locations: readonly { location_id: number; name: string }[];
   terminals: readonly { terminal_id: number; terminal_name: string; location_id: number }[];
@@ -28,7 +28,7 @@ export function isFullScope({ locationIds, terminalIds }: ScopeSelection, places
 export const countChosen = ({ locationIds, terminalIds }: ScopeSelection) =>
   locationIds.length + terminalIds.length;
 
-/** A selection in one line. */
+/** Describes a selection in one line. */
 export function describeScope(selection: ScopeSelection, places: Places, t: Translate): string {
   const { locationIds, terminalIds } = selection;
   const count = countChosen(selection);
@@ -47,7 +47,7 @@ export function describeScope(selection: ScopeSelection, places: Places, t: Tran
     .join(' · ');
 }
 
-/** What is left of a selection whose places may have been deleted. A location has its new terminals too. */
+/** Removes deleted places from a stored selection, and adds new terminals of its locations. */
 export function keepKnown(selection: ScopeSelection, places: Places): ScopeSelection {
   const { locationIds, terminalIds } = selection;
   const isChosen = ({ terminal_id, location_id }: Places['terminals'][number]) =>
@@ -59,8 +59,8 @@ export function keepKnown(selection: ScopeSelection, places: Places): ScopeSelec
 }
 
 /**
- * A selection in the words of the server. A location counts with all that was ever sold there, also at terminals that
- * have been switched off or deleted since: only then do the parts add up to the whole.
+ * Query parameters for a selection. A location includes its sales at terminals that are now inactive or deleted: only
+ * then do the locations add up to the total.
  */
 export function scopeParameters({ locationIds, terminalIds }: ScopeSelection, { terminals }: Places) {
   const isInside = (id: number) =>
@@ -76,7 +76,7 @@ const withIds = (ids: readonly number[], changed: readonly number[], isTicked: b
   ...(isTicked ? changed : []),
 ];
 
-/** Ticks terminals of a location, or leaves them out. The location itself is chosen while all its terminals are. */
+/** Selects or deselects terminals of a location. The location is selected while all its terminals are. */
 export function tick(
   { locationIds, terminalIds }: ScopeSelection,
   location: { location_id: number; terminals: Places['terminals'] },

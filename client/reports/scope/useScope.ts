@@ -16,7 +16,7 @@ import {
 
 const EVERYTHING: ScopeSelection = { locationIds: [], terminalIds: [] };
 
-/** The places that a report covers. The device keeps the choice under the key of the report. */
+/** Places that a report covers. The device stores the selection under `key`. */
 export function useScope(key: string) {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();
@@ -25,24 +25,24 @@ export function useScope(key: string) {
   const terminals = useChoices<Places['terminals'][number]>('/pos-terminals', { enabled: mayChoose });
   const lists = together(locations, terminals);
   const places = { locations: locations.data ?? [], terminals: terminals.data ?? [] };
-  // Everything is kept as such, and not as a list: it also means the terminals of next month.
-  const [stored, keep] = usePersistentState(key, EVERYTHING);
+  // A full selection is stored as an empty one, so that it includes terminals that are added later.
+  const [stored, storeSelection] = usePersistentState(key, EVERYTHING);
   const known = lists.data ? keepKnown(stored, places) : stored;
-  // Earlier versions kept everything as a list.
+  // Earlier versions stored a full selection as a list.
   const isEverything = !mayChoose || (lists.data && isFullScope(known, places));
   const chosen = isEverything ? EVERYTHING : known;
   const count = countChosen(chosen);
   return {
     lists,
     places,
-    /** What is ticked. */
+    /** Ticked places of the dialog. */
     selection: count === 0 ? buildFullScope(places) : chosen,
-    choose: (next: ScopeSelection) => keep(isFullScope(next, places) ? EVERYTHING : next),
-    /** How many places narrow the report. */
+    choose: (next: ScopeSelection) => storeSelection(isFullScope(next, places) ? EVERYTHING : next),
+    /** Number of selected places; 0 if the report covers all. */
     count,
     text: describeScope(chosen, places, t),
     parameters: scopeParameters(chosen, places),
-    /** False while it is not known which places there are. */
+    /** False while a stored selection cannot be checked, because the places are loading. */
     isReady: count === 0 || !lists.isPending,
   };
 }

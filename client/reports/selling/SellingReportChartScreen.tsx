@@ -11,29 +11,29 @@ import { SellingTools } from './SellingTools.tsx';
 import { addUp, isCancelled, PATH, type SellingReportLine } from './sellingLines.ts';
 import { useSellingFilters } from './useSellingFilters.ts';
 
-/** How many lines the chart covers at most. */
-const NEWEST = 1000;
-const MOST_PRODUCTS = 15;
+/** The chart covers only the newest lines. */
+const MAX_LINES = 1000;
+const MAX_PRODUCTS = 15;
 
 const revenueOf = (lines: readonly SellingReportLine[]) => addUp(lines).revenue;
 
-/** The products that brought in most. */
+/** Chart of the products with the highest revenue. */
 export default function SellingReportChartScreen() {
   const { t } = useTexts();
   const money = useMoney();
   const writeDate = useDate();
   const filters = useSellingFilters('selling-report-chart');
-  const asked = { ...filters.parameters, limit: NEWEST };
+  const parameters = { ...filters.parameters, limit: MAX_LINES };
   const query = useQuery({
-    queryKey: [PATH, asked],
-    queryFn: () => request<SellingReportLine[]>(withQuery(PATH, asked)),
+    queryKey: [PATH, parameters],
+    queryFn: () => request<SellingReportLine[]>(withQuery(PATH, parameters)),
     placeholderData: keepPreviousData,
     enabled: filters.scope.isReady,
   });
   const { data: lines = [], pagination } = query.data ?? {};
   const sold = lines.filter(line => !isCancelled(line));
   const all = addUp(sold);
-  const isCut = (pagination?.totalItems ?? 0) > NEWEST;
+  const isTruncated = (pagination?.totalItems ?? 0) > MAX_LINES;
   return (
     <ReportChartFrame
       name="selling-report"
@@ -47,11 +47,13 @@ export default function SellingReportChartScreen() {
         ['reports.totalOrders', all.orders, 'reports.sales'],
       ]}
       heading="reports.topProducts"
-      note={t(isCut ? 'reports.newestOnly' : 'reports.withoutCancelled', { count: formatNumber(NEWEST) })}
-      entries={largestGroups(sold, line => line.product?.name, revenueOf).slice(0, MOST_PRODUCTS)}
+      note={t(isTruncated ? 'reports.newestOnly' : 'reports.withoutCancelled', {
+        count: formatNumber(MAX_LINES),
+      })}
+      entries={largestGroups(sold, line => line.product?.name, revenueOf).slice(0, MAX_PRODUCTS)}
       bars={[{ name: 'reports.revenue', read: revenueOf, tone: 'brand' }]}
       write={money}
-      tipOf={lines => {
+      tooltipOf={lines => {
         const { revenue, units } = addUp(lines);
         const customers = differentNames(lines, ({ customer }) =>
           customer.client_id ? customer.name : t('reports.walkIn'),
@@ -66,7 +68,7 @@ export default function SellingReportChartScreen() {
             ['reports.locations', differentNames(lines, line => line.location.name).length],
             ['reports.lastSale', writeDate(latestOf(lines, line => line.order_date))],
           ],
-          list: { label: 'reports.topCustomers', names: customers, most: 3 },
+          list: { label: 'reports.topCustomers', names: customers, maxShown: 3 },
         };
       }}
     />

@@ -13,24 +13,24 @@ import { addUp, isCancelled, ORDERS_OF_PAGE, PATH, type SellingReportLine } from
 import { useSellingColumns } from './useSellingColumns.tsx';
 import { useSellingFilters } from './useSellingFilters.ts';
 
-/** What the company sold, line by line. */
+/** Table of all sold lines. */
 export default function SellingReportScreen() {
   const { t } = useTexts();
   const money = useMoney();
   const filters = useSellingFilters('selling-report');
   const sort = useSort('order_date', true);
-  const read = ORDERS_OF_PAGE[sort.key];
-  const order = read ? {} : { sortBy: sort.key, sortOrder: sort.isDescending ? 'DESC' : 'ASC' };
-  const [search, keepSearch] = usePersistentState('reports:selling-report:search', '');
+  const sortOnPage = ORDERS_OF_PAGE[sort.key];
+  const serverOrder = sortOnPage ? {} : { sortBy: sort.key, sortOrder: sort.isDescending ? 'DESC' : 'ASC' };
+  const [search, storeSearch] = usePersistentState('reports:selling-report:search', '');
   const list = useList<SellingReportLine>(PATH, {
-    parameters: { ...filters.parameters, ...order },
+    parameters: { ...filters.parameters, ...serverOrder },
     search,
     enabled: filters.scope.isReady,
   });
   const { text, typed } = list.search;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another text is kept
-  useEffect(() => keepSearch(text), [text]);
-  // Whoever types and exports at once means what she has typed.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: stores only changes of the text
+  useEffect(() => storeSearch(text), [text]);
+  // The export uses the typed text, even before the search has applied it.
   const download = useSalesExport(filters, typed.trim());
 
   const { data } = list.rows;
@@ -48,7 +48,7 @@ export default function SellingReportScreen() {
       summary={t('reports.salesOfPage', { orders, revenue: money(revenue) })}
       isExporting={download.isPending}
       onExport={() => download.mutate()}
-      query={{ ...list.rows, data: sortRows(data, read, sort.isDescending) }}
+      query={{ ...list.rows, data: sortRows(data, sortOnPage, sort.isDescending) }}
       columns={useSellingColumns()}
       keyOf={line => line.item_id}
       toneOf={line => (isCancelled(line) ? 'bad' : undefined)}

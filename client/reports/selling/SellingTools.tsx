@@ -6,11 +6,11 @@ import { nameOfMonth, recentMonthOptions } from '../period/months.ts';
 import { ScopeButton } from '../scope/ScopeButton.tsx';
 import type { SellingFilters } from './useSellingFilters.ts';
 
-/** The month, the places and the rules of a selling report. */
+/** Filters of a selling report: month, places and advanced filters. */
 export function SellingTools({ filters: { month, chooseMonth, scope, rules } }: { filters: SellingFilters }) {
   const { t, language } = useTexts();
   const recent = recentMonthOptions(useToday());
-  // A month that was chosen long ago still narrows the report, and shows it.
+  // An older month that was stored still filters the report, so the list includes it.
   const months = month && !recent.includes(month) ? [...recent, month] : recent;
   return (
     <>

@@ -12,9 +12,9 @@ import { nameOfMonth } from '../period/months.ts';
 import { PATH, type SellingReportLine, unitOf } from './sellingLines.ts';
 import type { SellingFilters } from './useSellingFilters.ts';
 
-const PAGE = 5000;
+const PAGE_SIZE = 5000;
 
-/** Puts every line of the report into a file, not only those of the page. */
+/** Exports all lines of the report, not only those of the page. */
 export function useSalesExport({ month, scope, parameters }: SellingFilters, search: string) {
   const { t, language } = useTexts();
   const writeDate = useDate();
@@ -34,13 +34,13 @@ export function useSalesExport({ month, scope, parameters }: SellingFilters, sea
   });
 }
 
-/** All lines as text, the newest first. Years of them would find no room on the device in any other form. */
+/** Reads all lines as CSV text, the newest first. As objects, the lines of years would exceed the memory. */
 async function readRows(language: Language, columns: CsvColumn<SellingReportLine>[], parameters: Parameters) {
   const parts: string[] = [];
   for (let page = 1, pages = 1; page <= pages; page += 1) {
-    // The oldest are asked for first: what is sold meanwhile moves no line to another page.
-    const asked = { ...parameters, sortBy: 'order_date', sortOrder: 'ASC', page, limit: PAGE };
-    const { data, pagination } = await request<SellingReportLine[]>(withQuery(PATH, asked));
+    // Requests the oldest lines first, so that new sales do not move lines to other pages.
+    const pageParameters = { ...parameters, sortBy: 'order_date', sortOrder: 'ASC', page, limit: PAGE_SIZE };
+    const { data, pagination } = await request<SellingReportLine[]>(withQuery(PATH, pageParameters));
     if (data.length > 0) parts.unshift(writeRows(language, columns, data.reverse()));
     pages = pagination?.totalPages ?? 1;
   }

@@ -9,25 +9,25 @@ export type SellingReportLine = Answer<typeof getSellingReport>['data'][number];
 
 export const isCancelled = ({ order_status }: SellingReportLine) => order_status === 'CANCELLED';
 
-/** What the quantity of a line counts. */
+/** Unit of the quantity of a line. */
 export const unitOf = ({ presentation, product }: SellingReportLine) => presentation?.name || product?.unit;
 
-/** The quantity in units of the stock: a tray of twelve eggs is twelve. */
-const unitsIn = ({ quantity_sold, presentation }: SellingReportLine) =>
+/** Quantity in units of the stock: a tray of twelve eggs counts as twelve. */
+const stockUnitsOf = ({ quantity_sold, presentation }: SellingReportLine) =>
   quantity_sold * (presentation?.equivalence_units ?? 1);
 
-/** What lines brought in. Those of cancelled sales count for nothing. */
+/** Totals of lines, without those of cancelled sales. */
 export function addUp(lines: readonly SellingReportLine[]) {
   const sold = lines.filter(line => !isCancelled(line));
   return {
     products: countDifferent(sold, line => line.product?.product_id),
     orders: countDifferent(sold, line => line.order_id),
     revenue: sumBy(sold, line => line.total_price),
-    units: sumBy(sold, unitsIn),
+    units: sumBy(sold, stockUnitsOf),
   };
 }
 
-/** By these columns the lines of a page are sorted. By the others the server can sort all lines. */
+/** Columns by which the client sorts the current page only. By the others, the server sorts all lines. */
 export const ORDERS_OF_PAGE: Orders<SellingReportLine> = {
   order_status: line => line.order_status,
   location_name: line => line.location.name,

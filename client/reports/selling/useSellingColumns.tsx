@@ -7,7 +7,7 @@ import { isCancelled, type SellingReportLine, unitOf } from './sellingLines.ts';
 
 const TONES = { COMPLETED: 'good', PENDING: 'warn', CANCELLED: 'bad' } as const;
 
-/** What the selling report tells of a line; on a phone the product tells it all. */
+/** Columns of the selling report. On phones, the product column includes the hidden ones. */
 export function useSellingColumns(): Column<SellingReportLine>[] {
   const { t } = useTexts();
   const writeDate = useDate();

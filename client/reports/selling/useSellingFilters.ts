@@ -3,7 +3,7 @@ import { usePersistentState } from '../../shell/usePersistentState.ts';
 import { useScope } from '../scope/useScope.ts';
 import { useSellingRules } from './useSellingRules.ts';
 
-/** What narrows a selling report. Its table and its chart have choices of their own, which the device keeps. */
+/** Filters of a selling report. The device stores them separately for its table and its chart. */
 export function useSellingFilters(screen: 'selling-report' | 'selling-report-chart') {
   const [chosen, chooseMonth] = usePersistentState(`reports:${screen}:month`, 'all');
   const month = chosen === 'all' ? undefined : chosen;

@@ -5,14 +5,14 @@ import { differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { criticalRows, type ShortageRow } from './stockRows.ts';
 
-const MOST_PRODUCTS = 20;
+const MAX_PRODUCTS = 20;
 
 type Rows = readonly ShortageRow[];
 const reservedIn = (rows: Rows) => sumBy(rows, row => row.reserved_quantity);
 const availableIn = (rows: Rows) => sumBy(rows, row => row.available_quantity);
 const totalIn = (rows: Rows) => sumBy(rows, row => row.total_quantity);
 
-/** How much of what runs out is reserved, and how much is left. */
+/** Chart of the reserved and the available quantities of products with low stock. */
 export default function CriticalStockLevelsChartScreen() {
   const report = useLocationReport('critical-stock-levels', criticalRows, 'critical-stock-levels-chart');
   const { data: rows = [] } = report.query;
@@ -27,14 +27,14 @@ export default function CriticalStockLevelsChartScreen() {
         ['reports.status', rows.length, 'reports.criticalOrOut'],
       ]}
       heading="reports.comparison"
-      entries={largestGroups(rows, row => row.product?.name, reservedIn).slice(0, MOST_PRODUCTS)}
+      entries={largestGroups(rows, row => row.product?.name, reservedIn).slice(0, MAX_PRODUCTS)}
       bars={[
         { name: 'reports.reserved', read: reservedIn, tone: 'brand' },
         { name: 'reports.available', read: availableIn, tone: 'good' },
       ]}
       longestName={20}
       write={formatNumber}
-      tipOf={rows => ({
+      tooltipOf={rows => ({
         facts: [
           ['reports.reserved', formatNumber(reservedIn(rows))],
           ['reports.available', formatNumber(availableIn(rows))],

@@ -9,7 +9,7 @@ const countOf = (rows: readonly ShortageRow[]) => rows.length;
 const reservedIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.reserved_quantity);
 const totalIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.total_quantity);
 
-/** How many products each location has none of. */
+/** Chart of the number of products out of stock per location. */
 export default function ZeroQuantityAlertsChartScreen() {
   const report = useLocationReport('zero-quantity-alerts', missingRows, 'zero-quantity-alerts-chart');
   const { data: rows = [] } = report.query;
@@ -28,13 +28,17 @@ export default function ZeroQuantityAlertsChartScreen() {
       entries={largestGroups(rows, row => row.location?.name, countOf)}
       bars={[{ name: 'reports.missingProducts', read: countOf, tone: 'brand' }]}
       write={formatNumber}
-      tipOf={rows => ({
+      tooltipOf={rows => ({
         facts: [
           ['reports.missingProducts', rows.length],
           ['reports.reserved', formatNumber(reservedIn(rows))],
           ['reports.totalStock', formatNumber(totalIn(rows))],
         ],
-        list: { label: 'reports.products', names: differentNames(rows, row => row.product?.name), most: 5 },
+        list: {
+          label: 'reports.products',
+          names: differentNames(rows, row => row.product?.name),
+          maxShown: 5,
+        },
       })}
     />
   );

@@ -3,9 +3,9 @@ import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { missingRows, type ShortageRow } from './stockRows.ts';
 import { useStockTable } from './useStockTable.tsx';
 
-const ORDERS = { location: (row: ShortageRow) => row.location?.name };
+const SORT_VALUES = { location: (row: ShortageRow) => row.location?.name };
 
-/** What each location has none of. */
+/** Table of the products out of stock at each location. */
 export default function ZeroQuantityAlertsScreen() {
   const { columns, ...table } = useStockTable('reports.zeroSummary');
   return (
@@ -13,7 +13,7 @@ export default function ZeroQuantityAlertsScreen() {
       {...table}
       report={useLocationReport('zero-quantity-alerts', missingRows)}
       columns={columns.map(({ sortKey, ...column }) => column)}
-      orders={ORDERS}
+      sortValues={SORT_VALUES}
     />
   );
 }

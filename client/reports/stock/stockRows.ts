@@ -9,7 +9,7 @@ import type { CsvColumn } from '../frame/exportReportCsv.ts';
 type CriticalStock = Answer<typeof getCriticalStockLevels>[number];
 type MissingStock = Answer<typeof getZeroQuantityAlerts>[number];
 
-/** A product at a location, where there is too little of it or nothing. */
+/** Product with low stock or none at a location. */
 export type ShortageRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'status'> & {
   location: MissingStock['location'] | null;
   status: string;
@@ -20,7 +20,7 @@ export const criticalRows = (entries: CriticalStock[]): ShortageRow[] => entries
 export const missingRows = (entries: MissingStock[]): ShortageRow[] =>
   entries.flatMap(({ location, products }) => products.map(row => ({ ...row, location })));
 
-/** The columns that both stock reports put into a file. */
+/** CSV columns of both stock reports. */
 export const fileColumns = (t: Translate): CsvColumn<ShortageRow>[] => [
   [t('reports.location'), row => row.location?.name],
   ['Location Address', row => row.location?.address || '-'],

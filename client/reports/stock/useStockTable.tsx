@@ -7,7 +7,7 @@ import { PlaceCell } from '../frame/PlaceCell.tsx';
 import { countDifferent } from '../frame/reportRows.ts';
 import { fileColumns, type ShortageRow } from './stockRows.ts';
 
-/** What the tables of both stock reports have in common. */
+/** Common properties of the tables of both stock reports. */
 export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zeroSummary') {
   const { t } = useTexts();
   return {
@@ -37,7 +37,7 @@ function useStockColumns(): Column<ShortageRow>[] {
           <strong>{row.product?.name}</strong>
           <p className="note phone-only">
             {row.location?.name}
-            {/* Without it nobody understands why the last one counts as sold out. */}
+            {/* Explains why a product can count as out of stock while some of it is left. */}
             {row.reserved_quantity > 0 &&
               ` · ${t('reports.reserved')}: ${quantityOf(row.reserved_quantity, row)}`}
           </p>

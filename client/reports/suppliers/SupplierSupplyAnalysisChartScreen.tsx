@@ -6,9 +6,9 @@ import { countDifferent, differentNames, largestGroups, latestOf } from '../fram
 import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { suppliesOf, totalOf } from './supplies.ts';
 
-const MOST_SUPPLIERS = 15;
+const MAX_SUPPLIERS = 15;
 
-/** The suppliers who delivered most. */
+/** Chart of the suppliers with the largest deliveries. */
 export default function SupplierSupplyAnalysisChartScreen() {
   const writeDate = useDate();
   const report = useLocationReport('supplier-supply-analysis', suppliesOf, 'supplier-supply-analysis-chart');
@@ -25,10 +25,10 @@ export default function SupplierSupplyAnalysisChartScreen() {
         ['reports.perSupplier', Math.round(totalOf(rows) / (suppliers || 1)), 'reports.units'],
       ]}
       heading="reports.topSuppliers"
-      entries={largestGroups(rows, row => row.supplier.name, totalOf).slice(0, MOST_SUPPLIERS)}
+      entries={largestGroups(rows, row => row.supplier.name, totalOf).slice(0, MAX_SUPPLIERS)}
       bars={[{ name: 'reports.quantitySupplied', read: totalOf, tone: 'brand' }]}
       write={formatNumber}
-      tipOf={rows => {
+      tooltipOf={rows => {
         const last = latestOf(rows, row => row.last_supply_date);
         return {
           facts: [
@@ -37,7 +37,11 @@ export default function SupplierSupplyAnalysisChartScreen() {
             ['reports.locations', countDifferent(rows, row => row.location.name)],
             ['reports.lastSupply', last && writeDate(last)],
           ],
-          list: { label: 'reports.products', names: differentNames(rows, row => row.product.name), most: 5 },
+          list: {
+            label: 'reports.products',
+            names: differentNames(rows, row => row.product.name),
+            maxShown: 5,
+          },
         };
       }}
     />

@@ -8,12 +8,12 @@ import { countDifferent } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { type Supply, suppliesOf, totalOf } from './supplies.ts';
 
-const ORDERS = {
+const SORT_VALUES = {
   quantity: (supply: Supply) => supply.total_supplied,
   date: (supply: Supply) => supply.last_supply_date,
 };
 
-/** What each supplier delivered to each location. */
+/** Table of the products that each supplier delivered to each location. */
 export default function SupplierSupplyAnalysisScreen() {
   const { t } = useTexts();
   const dateOf = useSupplyDate();
@@ -29,7 +29,7 @@ export default function SupplierSupplyAnalysisScreen() {
       }
       columns={useSupplyColumns()}
       keyOf={row => `${row.supplier.supplier_id} ${row.product.product_id} ${row.location.location_id}`}
-      orders={ORDERS}
+      sortValues={SORT_VALUES}
       isDescending
       fileColumns={[
         ['Supplier Name', row => row.supplier.name],

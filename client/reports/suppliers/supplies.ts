@@ -4,7 +4,7 @@ import { sumBy } from '../frame/reportRows.ts';
 
 type SupplierSupply = Answer<typeof getSupplierSupplyAnalysis>[number];
 
-/** What a supplier delivered of a product to a location. */
+/** Deliveries of a product by a supplier to a location. */
 export type Supply = SupplierSupply['products'][number] & Pick<SupplierSupply, 'supplier'>;
 
 export const suppliesOf = (entries: SupplierSupply[]): Supply[] =>

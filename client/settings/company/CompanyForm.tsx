@@ -13,7 +13,7 @@ export function CompanyForm({ stored, company }: { stored: UseQueryResult<Compan
   const { required, email } = rulesOf(t);
   const { form, logo, isUploading, isBusy, save } = useCompanySaving(stored, company);
   const field = fieldsOf(form);
-  /** Another program may have stored a value that is not offered here. */
+  /** Includes the stored value, because another program may have set one that is not offered here. */
   const choicesOf = (name: keyof typeof CHOICES) => [...new Set([...CHOICES[name], valuesOf(company)[name]])];
   const currencies = new Intl.DisplayNames([language], { type: 'currency', fallback: 'none' });
   const nameOf = (currency: string) => [currency, currencies.of(currency)].filter(Boolean).join(' - ');

@@ -9,7 +9,7 @@ import '../../shell/ui/field.css';
 
 interface CompanyLogoProps {
   stored: string | null;
-  /** Waits for the form to be stored. */
+  /** Picture that is uploaded when the form is saved. */
   picked: File | undefined;
   isBusy: boolean;
   onPick: (picture: File) => void;

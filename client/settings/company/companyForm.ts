@@ -16,7 +16,7 @@ export const valuesOf = (company: Company) => ({
 
 export const CHOICES = {
   currency: ['COP', 'USD', 'EUR', 'MXN', 'PEN', 'BRL', 'CLP', 'ARS', 'GBP', 'CAD'],
-  /** Those in which the client can write a date. */
+  /** Formats that the client can display. */
   date_format: ['DD/MM/YYYY', 'DD-MM-YYYY', 'MM/DD/YYYY', 'YYYY-MM-DD', 'DD MMMM YYYY', 'MMMM DD, YYYY'],
   timezone: [
     'America/Bogota',
@@ -34,7 +34,7 @@ export const CHOICES = {
   ],
 };
 
-/** Stores a picture on the server and tells its address. */
+/** Uploads a picture and returns its path. */
 export async function uploadLogo(picture: File): Promise<string> {
   const body = new FormData();
   body.append('alt_text', 'Company Logo');

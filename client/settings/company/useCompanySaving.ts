@@ -7,25 +7,25 @@ import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Company, uploadLogo, valuesOf } from './companyForm.ts';
 
-/** The form of the company, with its logo and all that storing them takes. */
+/** Form state of the company settings, including the logo's upload and removal. */
 export function useCompanySaving(reading: UseQueryResult<Company>, company: Company) {
   const { t } = useTexts();
   const { form, submit, settle } = useStoredForm({ stored: reading, empty: valuesOf(company), valuesOf });
   const [picked, pick] = useState<File>();
-  /** Lies on the server, but the company does not show it yet. */
+  /** Path of an uploaded logo that is not saved on the company yet. */
   const [uploaded, setUploaded] = useState<string>();
   const stored = uploaded ?? company.logo_url;
 
   const upload = useMutation({
     mutationFn: uploadLogo,
     onError: ({ message }) => toastService.error(t('organizationSettings.logoNotUploaded'), message),
-    // Should the company be refused now, the picture is not sent again.
+    // Avoids a second upload if saving the company fails.
     onSuccess: address => {
       setUploaded(address);
       pick(undefined);
     },
   });
-  const onShown = () => {
+  const refreshShownCompany = () => {
     setUploaded(undefined);
     refreshProfile();
   };
@@ -43,7 +43,7 @@ export function useCompanySaving(reading: UseQueryResult<Company>, company: Comp
     doneNote: t('organizationSettings.companySavedDesc'),
     failed: t('organizationSettings.notSaved'),
     onDone: settle,
-    onShown,
+    onShown: refreshShownCompany,
   });
   const removal = useChange({
     change: () => change({ logo_url: '' }),
@@ -51,13 +51,13 @@ export function useCompanySaving(reading: UseQueryResult<Company>, company: Comp
     done: t('organizationSettings.logoRemoved'),
     failed: t('organizationSettings.logoNotRemoved'),
     onDone: () => pick(undefined),
-    onShown,
+    onShown: refreshShownCompany,
   });
 
   const save = submit(
     async changes => {
       const logo_url = picked ? await upload.mutateAsync(picked).catch(() => null) : uploaded;
-      // Without a new one the logo stays, also one that somebody else has chosen meanwhile.
+      // Undefined if no new logo was chosen: the stored one stays, even if another user has changed it meanwhile.
       if (logo_url !== null) saving.mutate({ ...changes, logo_url });
     },
     () => toastService.error(t('organizationSettings.notSaved'), t('organizationSettings.checkFields')),

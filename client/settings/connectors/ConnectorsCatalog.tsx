@@ -14,7 +14,7 @@ import './connectors.css';
 const CATEGORIES = ['all', 'popular', 'universal', 'enterprise'] as const;
 const STRONG_BADGES = ['Recommended', 'Enterprise'];
 
-/** What could be connected. So far it can only be looked at. */
+/** Catalogue of connectors. None of them can be connected yet. */
 export function ConnectorsCatalog() {
   const { t } = useTexts();
   const [category, setCategory] = useState<(typeof CATEGORIES)[number]>('all');

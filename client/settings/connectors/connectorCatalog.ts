@@ -1,4 +1,4 @@
-/** Each with its name, where it belongs, and what stands beside the name. */
+/** Connectors: ID, name, category and badge. */
 export const connectorCatalog = (
   [
     ['openapi', 'REST API / OpenAPI', 'universal', 'Recommended'],

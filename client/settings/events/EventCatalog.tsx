@@ -35,7 +35,7 @@ const EVENTS = [
   },
 ] as const;
 
-/** Which events there are, for whoever connects something to them. */
+/** Reference of the domain events, for developers of integrations. */
 export function EventCatalog() {
   const { t } = useTexts();
   return (

@@ -6,7 +6,7 @@ import type { TraceEvent } from './traceEvents.ts';
 
 interface EventDetailsProps {
   event: TraceEvent;
-  /** Those of the same trace tell what led to it. */
+  /** All events. Those with the same trace ID are listed as its sequence. */
   events: readonly TraceEvent[];
 }
 

@@ -8,7 +8,7 @@ export const StatusBadge = ({ status }: Pick<TraceEvent, 'status'>) => (
   <Badge tone={TONES[status]}>{status}</Badge>
 );
 
-/** Payloads and results as a developer reads them. */
+/** Formatted JSON, for payloads and results. */
 export const Json = ({ title, value }: { title: string; value: unknown }) => (
   <div>
     <h3>{title}</h3>

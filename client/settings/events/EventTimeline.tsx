@@ -11,7 +11,7 @@ import { EventDetails } from './EventDetails.tsx';
 import { formatTraceDate, StatusBadge } from './EventMarks.tsx';
 import { isFound, STATUSES, type TraceEvent } from './traceEvents.ts';
 
-/** The events in their order, and one of them in all its parts. */
+/** List of events with filters, and the details of the selected one. */
 export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
   const { t } = useTexts();
   const [filter, setFilter] = useState({ search: '', status: 'all', entity: 'all' });
@@ -22,7 +22,7 @@ export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
   const entities = [...new Set(events.map(({ entityType }) => entityType))];
   const show = ({ id }: TraceEvent) => {
     choose(id);
-    // On a phone they stand below the list.
+    // On a phone, the details are below the list.
     details.current?.scrollIntoView({ block: 'nearest' });
   };
   const columns: Column<TraceEvent>[] = [

@@ -12,14 +12,14 @@ import { EventTimeline } from './EventTimeline.tsx';
 import { normalizeTraceEvent, summarizeEntities, type TraceRecord } from './traceEvents.ts';
 import './events.css';
 
-const TRACES = '/domain-event-traces';
-const MOST = 200;
+const TRACES_PATH = '/domain-event-traces';
+const MAX_EVENTS = 200;
 const normalizeTraceEvents = (records: TraceRecord[]) => records.map(normalizeTraceEvent);
 
-/** What the system has done lately, for whoever looks for a fault. */
+/** Log of recent domain events, for troubleshooting. */
 export function EventsViewer() {
   const { t } = useTexts();
-  const query = useReading(`${TRACES}?limit=${MOST}`, { select: normalizeTraceEvents });
+  const query = useReading(`${TRACES_PATH}?limit=${MAX_EVENTS}`, { select: normalizeTraceEvents });
   const events = query.data ?? [];
   const figure = (name: 'total' | 'errors' | 'entities' | 'traces', count: number) => ({
     label: t(`domainEvents.${name}`),

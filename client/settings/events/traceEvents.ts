@@ -1,4 +1,4 @@
-/** What the server stores of an event. */
+/** Stored event, as the server returns it. */
 export type TraceRecord = Record<string, unknown>;
 
 export const STATUSES = ['emitted', 'success', 'error', 'warning'] as const;
@@ -6,7 +6,7 @@ type Status = (typeof STATUSES)[number];
 
 const textOf = (value: unknown, fallback = '') => String(value ?? fallback);
 
-/** An event as it is shown. Records of other programs may have the names in camel case. */
+/** Event in the client's format. Events logged by other programs may have camel-case names. */
 export function normalizeTraceEvent(record: TraceRecord) {
   return {
     id: Number(record.event_log_id ?? record.id ?? 0),
@@ -46,7 +46,7 @@ export function isFound({ search, status, entity }: TraceFilter, event: TraceEve
   return fits && ['all', event.status].includes(status) && ['all', event.entityType].includes(entity);
 }
 
-/** What happened to each kind of thing, the busiest first. The events come with the newest first. */
+/** Events per entity type, most frequent first. Expects the events newest first. */
 export function summarizeEntities(events: readonly TraceEvent[]) {
   const groups = Map.groupBy(events, ({ entityType }) => entityType);
   const summaries = [...groups].map(([entityType, group]) => ({

@@ -4,7 +4,7 @@ import { Field, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** Closing it keeps the chosen file and the password, for whoever only looks something up. */
+/** Uploads a signing certificate. Closing the dialog keeps the chosen file and password. */
 export function CertificateDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
   const { certificate, changeCertificate, uploadSigningCertificate, isBusy } = useInvoicing();

@@ -8,7 +8,7 @@ import { Part } from './Part.tsx';
 import { SettingChoice, SettingSecret, SettingText } from './SettingFields.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** With what the company signs and sends. */
+/** Credentials for signing and sending documents. */
 export function CredentialsStep() {
   const { t } = useTexts();
   const { applyHabilitationPreset } = useInvoicing();

@@ -9,7 +9,7 @@ import { IssuerFields } from './IssuerFields.tsx';
 import { Part } from './Part.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** What a company sees whose documents the tax authority accepts. */
+/** Invoices and settings of a company that has an accepted document. */
 export function DianInvoicesView() {
   const { t } = useTexts();
   const { environment, documents } = useInvoicing();

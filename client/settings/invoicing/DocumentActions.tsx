@@ -12,7 +12,7 @@ import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface DocumentActionsProps {
   document: DianDocument;
-  /** An invoice that is out can only be asked for, whatever the set-up lacks by now. */
+  /** True in the list of sent invoices, which only offers the status query, even if the configuration is incomplete. */
   isInvoice: boolean;
 }
 
@@ -22,13 +22,14 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const [isAsking, ask] = useState(false);
   const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at } = document;
   const send = () => runDocumentAction.mutate({ id, action: 'send' });
-  // Another window may have gone to production since. Where that cannot be read, nothing is done.
+  // Reads the stored environment first, because it may have been switched to production in another window. Without it,
+  // nothing is sent.
   const sending = useMutation({
     mutationFn: () => readNow(stored),
     onSuccess: ({ environment }) => {
       if (environment === 'HABILITATION') return send();
       ask(true);
-      // Its sale may have changed since the list was read.
+      // The document's sale may have changed since the list was loaded.
       void documents.refetch();
     },
     onError: ({ message }) => toastService.error(DIAN_WORDS.failed, message),
@@ -43,7 +44,7 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const byDocument: RowAction = {
     ...byZipKey,
     label: t('invoicing.documents.refreshStatus'),
-    // Without a track ID, too: where the answer was lost, only the status tells whether the document arrived.
+    // Also available without a track ID: if the reply was lost, only the status tells whether the document arrived.
     isDisabled: isDisabled || !sent_at,
     onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
   };

@@ -12,7 +12,7 @@ import { MailState } from './MailState.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface DocumentsTableProps {
-  /** Invoices are what the company lives on, documents everything that it has tried. */
+  /** The invoices only, or all documents including tests. */
   kind: 'documents' | 'invoices';
   rows: DianDocument[] | undefined;
 }
@@ -65,8 +65,8 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
       isSpare: true,
       cell: ({ uuid, dian_track_id }) => (
         <>
-          <Key text={uuid} />
-          <Key text={dian_track_id} />
+          <LongCode text={uuid} />
+          <LongCode text={dian_track_id} />
         </>
       ),
     },
@@ -105,7 +105,7 @@ function timeOf({ sent_at, created_at }: DianDocument): string {
   return time ? writeHere(time, 'short') : '-';
 }
 
-/** Whom the document names, and the sale that it invoices. */
+/** Customer name, and number of the invoiced sale. */
 const Customer = ({ document: { customer_name, sale } }: { document: DianDocument }) => (
   <>
     <div className="customer">{customer_name}</div>
@@ -113,8 +113,8 @@ const Customer = ({ document: { customer_name, sale } }: { document: DianDocumen
   </>
 );
 
-/** Codes of a hundred signs are there to be copied, not to be read. */
-const Key = ({ text }: { text: string | null | undefined }) => (
+/** Identifier of about a hundred characters, shortened on screen. Selecting it copies the whole text. */
+const LongCode = ({ text }: { text: string | null | undefined }) => (
   <span className="key one-line" title={text ?? ''}>
     {text || '-'}
   </span>

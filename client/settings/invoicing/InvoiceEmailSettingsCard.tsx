@@ -10,7 +10,7 @@ import { Part } from './Part.tsx';
 import { SettingNumber, SettingSecret, SettingSwitch, SettingText, useSetting } from './SettingFields.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** How accepted invoices reach the customers by e-mail. */
+/** SMTP server and template for mailing accepted invoices to customers. */
 export function InvoiceEmailSettingsCard() {
   const { t } = useTexts();
   const { form } = useInvoicing();
@@ -36,7 +36,7 @@ export function InvoiceEmailSettingsCard() {
   );
 }
 
-/** What the e-mail says, and how it will look. */
+/** Template of the e-mail, with a preview. */
 function Message() {
   const { t } = useTexts();
   const { form } = useInvoicing();
@@ -64,7 +64,7 @@ function Message() {
       </Part>
       <Part title={t('invoicing.email.preview')}>
         <p>{t('invoicing.email.subject', { subject: renderInvoiceEmailSubject(subject, form) })}</p>
-        {/* Whatever somebody pastes into the message, nothing in it can act. */}
+        {/* The sandbox prevents scripts and forms in the user's HTML. */}
         <iframe
           className="preview"
           title={t('invoicing.email.frame')}

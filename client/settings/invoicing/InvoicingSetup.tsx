@@ -10,7 +10,7 @@ import { SetupSteps } from './SetupSteps.tsx';
 import { InvoicingProvider, useInvoicingSetup } from './useInvoicingSetup.ts';
 import './invoicing.css';
 
-/** Electronic invoicing: the way to the first accepted document, and from then on the invoices. */
+/** Electronic invoicing: the setup steps until the first document is accepted, then the invoices. */
 export default function ElectronicInvoicingSetup() {
   const { t } = useTexts();
   const setup = useInvoicingSetup();

@@ -3,7 +3,7 @@ import { taxResponsibilities } from './configuration.ts';
 import { PlaceFields } from './PlaceFields.tsx';
 import { SettingChoice, SettingText } from './SettingFields.tsx';
 
-/** Who issues the invoices, as the tax authority knows the company. */
+/** Issuer data for the tax authority. */
 export function IssuerFields({ hasType }: { hasType?: boolean }) {
   const { t } = useTexts();
   const postalCode = <SettingText name="postal_code" inputMode="numeric" />;
@@ -28,7 +28,7 @@ export function IssuerFields({ hasType }: { hasType?: boolean }) {
         usual="R-99-PN"
         options={taxResponsibilities.map(code => [code, t(`invoicing.taxResponsibilities.${code}`)])}
       />
-      {/* The address takes a whole row. Six fields before it leave no gap in two or three columns. */}
+      {/* The address takes a whole row. With six fields before it, neither two nor three columns leave a gap. */}
       {!hasType && postalCode}
       <SettingText name="address" isWhole />
       {hasType && postalCode}

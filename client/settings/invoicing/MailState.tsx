@@ -1,7 +1,7 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type DianDocument, isAccepted } from './documents.ts';
 
-/** Whether an accepted invoice has gone to its customer, where this server mails it. */
+/** E-mail status of an accepted invoice, if this server mails it. */
 export function MailState({ document }: { document: DianDocument }) {
   const { t, explain } = useTexts();
   const { email_status: status, email_note: note } = document;

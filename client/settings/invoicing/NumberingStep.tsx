@@ -2,7 +2,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Part } from './Part.tsx';
 import { SettingNumber, SettingSecret, SettingText } from './SettingFields.tsx';
 
-/** Which numbers the tax authority allows the company to use, and until when. */
+/** Number range that the tax authority has approved for the company, and its validity. */
 export function NumberingStep() {
   const { t } = useTexts();
   return (

@@ -6,16 +6,16 @@ interface PartProps {
   title: string;
   note?: string;
   action?: ReactNode;
-  /** Takes the whole width, where others stand side by side. */
+  /** Spans all columns. */
   isWhole?: boolean;
-  /** Holds fields in columns, over the whole width. */
+  /** Spans all columns and arranges its fields in a grid. */
   isForm?: boolean;
-  /** Holds a table, which reaches from edge to edge. */
+  /** Spans all columns and contains a table without padding. */
   hasTable?: boolean;
   children?: ReactNode;
 }
 
-/** A part of the set-up under a heading of its own. */
+/** Section of the invoicing setup, with a heading. */
 export const Part = ({ title, note, action, isWhole, isForm, hasTable, children }: PartProps) => (
   <section className={classes((isWhole || isForm || hasTable) && 'whole', hasTable && 'with-table')}>
     <MayChange resource="settings.additionalSettings">

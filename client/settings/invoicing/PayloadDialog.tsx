@@ -3,7 +3,7 @@ import { TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** What the next test document says. */
+/** Editor for the JSON payload of the next test document. */
 export function PayloadDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
   const { isReady, isBusy, test, changeTest, createTestDocument } = useInvoicing();

@@ -4,7 +4,7 @@ import { departmentOptions, municipalityOptions } from './divipola.ts';
 import { SettingChoice, SettingText } from './SettingFields.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** Where the company is, in the codes of the territorial catalogue. Without the catalogue the codes can be typed. */
+/** Department and municipality of the company. If their catalogue is not available, the codes can be typed. */
 export function PlaceFields() {
   const { t } = useTexts();
   const { catalog, form, change } = useInvoicing();

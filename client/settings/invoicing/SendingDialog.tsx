@@ -9,7 +9,7 @@ interface SendingDialogProps {
   onClose: () => void;
 }
 
-/** Asks before a real document goes out, which nobody can take back. */
+/** Confirmation before a real document is sent, which cannot be undone. */
 export function SendingDialog({ document, onConfirm, onClose }: SendingDialogProps) {
   const { t } = useTexts();
   const money = useMoney();

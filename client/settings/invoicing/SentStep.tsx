@@ -5,7 +5,7 @@ import { DocumentsTable } from './DocumentsTable.tsx';
 import { Part } from './Part.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** What has become of the documents of the company. */
+/** Status of the company's documents. */
 export function SentStep() {
   const { t } = useTexts();
   const { isReady, documents } = useInvoicing();

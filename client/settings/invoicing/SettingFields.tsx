@@ -6,7 +6,7 @@ import { typedOver } from '../../shell/ui/typedOver.ts';
 import type { NumberSetting, SwitchSetting, TextSetting } from './configuration.ts';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** What ties a control to one value of the set-up, and how that is read of what somebody types. */
+/** Props that bind a control to a field of the configuration. `read` converts the typed text. */
 export function useSetting(
   name: TextSetting | NumberSetting,
   read: (typed: string) => string | number = typed => typed,
@@ -27,7 +27,7 @@ export const SettingText = ({ name, ...more }: More<typeof TextField, TextSettin
   <TextField autoComplete="off" {...useSetting(name)} {...more} />
 );
 
-/** Of a stored secret the server tells the last characters alone, which can be read. The next one replaces it whole. */
+/** The server returns only the last characters of a stored credential, after "…". Typing replaces the whole value. */
 export function SettingSecret({ name, ...more }: More<typeof TextField, TextSetting>) {
   const setting = useSetting(name);
   return (
@@ -43,7 +43,7 @@ export function SettingSecret({ name, ...more }: More<typeof TextField, TextSett
 
 interface SettingChoiceProps extends More<typeof SelectField, TextSetting> {
   options: readonly (readonly [value: string, text: string])[];
-  /** What counts until somebody chooses. */
+  /** Selected while no value is stored. */
   usual?: string;
 }
 
@@ -56,7 +56,7 @@ export function SettingChoice({ name, options, usual = '', ...more }: SettingCho
   );
 }
 
-/** Numbers of the tax authority are whole and have no signs. */
+/** Extracts the digits: all numbers of the configuration are whole and positive. */
 function readDigits(typed: string) {
   const digits = typed.replace(/\D/g, '');
   return digits && Number(digits);

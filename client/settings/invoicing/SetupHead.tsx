@@ -8,7 +8,7 @@ import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface SetupHeadProps {
   showsInvoices: boolean;
-  /** Changes between the invoices and their set-up, once there are both. */
+  /** Toggles between invoices and setup. Undefined until an invoice was accepted. */
   onSwitch: (() => void) | undefined;
 }
 

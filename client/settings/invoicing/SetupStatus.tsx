@@ -7,9 +7,9 @@ import { hasFailed } from './documents.ts';
 import { Part } from './Part.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-const MOST_SHOWN = 8;
+const MAX_SHOWN_FIELDS = 8;
 
-/** How far the company has come, and what went wrong last. */
+/** Progress of the setup, and the last error. */
 export function SetupStatus() {
   const { t } = useTexts();
   const { form, environment, missing, isReady, documents, lastError } = useInvoicing();
@@ -55,7 +55,7 @@ export function LastError() {
   );
 }
 
-/** Each of them leads to the control that mends it. */
+/** Missing fields. Each one links to its control. */
 function MissingFields() {
   const { t } = useTexts();
   const { missing, goTo } = useInvoicing();
@@ -63,10 +63,10 @@ function MissingFields() {
     flushSync(() => goTo(fixStep));
     document.getElementsByName(field)[0]?.focus();
   };
-  const more = missing.length - MOST_SHOWN;
+  const more = missing.length - MAX_SHOWN_FIELDS;
   return (
     <ul className="missing">
-      {missing.slice(0, MOST_SHOWN).map(item => (
+      {missing.slice(0, MAX_SHOWN_FIELDS).map(item => (
         <li key={item.field}>
           <button type="button" onClick={() => fix(item)}>
             {t(`invoicing.fields.${item.field}`)}

@@ -33,7 +33,9 @@ const STEPS: Record<InvoicingStep, { icon: LucideIcon; panel: ComponentType }> =
   sent: { icon: FileCheck, panel: SentStep },
 };
 
-/** The road to the first accepted invoice. Every step can be looked at; what needs the others waits for them. */
+/**
+ * Steps to the first accepted invoice. All can be opened, but the last two are disabled until the others are complete.
+ */
 export function SetupSteps() {
   const { t } = useTexts();
   const { step, goTo } = useInvoicing();

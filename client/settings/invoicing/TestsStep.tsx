@@ -12,7 +12,7 @@ import { PayloadDialog } from './PayloadDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 import { ZipKeyCheck } from './ZipKeyCheck.tsx';
 
-/** What a note corrects has to be accepted already, in the environment to which the note goes. */
+/** Selects the invoice that a note corrects. It must be accepted, in the current environment. */
 function CorrectedInvoice() {
   const { t } = useTexts();
   const { environment, documents, test, changeTest } = useInvoicing();
@@ -29,7 +29,7 @@ function CorrectedInvoice() {
   );
 }
 
-/** Where the company tries out its first documents. */
+/** Form for creating test documents. */
 export function TestsStep() {
   const { t } = useTexts();
   const { isReady, test, changeTest, saleError } = useInvoicing();

@@ -4,7 +4,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** Asks what has become of a zipped submission: of the newest one, unless somebody types another key. */
+/** Queries the status of a submission by its ZipKey. Preset to the newest one. */
 export function ZipKeyCheck() {
   const { t } = useTexts();
   const { documents, isReady, isBusy, test, checkZipKeyStatus, createTestDocument } = useInvoicing();

@@ -9,36 +9,36 @@ export type SwitchSetting =
   | 'invoice_email_attach_xml'
   | 'invoice_email_attach_zip';
 
-/** Whatever else has a label is a text. */
+/** All other fields with a label are texts. */
 export type TextSetting = Exclude<
   keyof Dictionary['invoicing']['fields'],
   NumberSetting | SwitchSetting | 'has_certificate'
 >;
 
-/** A number that was cleared is an empty text. */
+/** A cleared number is an empty text. */
 type Settings = Partial<
   Record<TextSetting, string | null> &
     Record<NumberSetting, number | '' | null> &
     Record<SwitchSetting, boolean | null>
 >;
 
-/** What a company prepares for its electronic invoices, as the server keeps it. */
+/** Invoicing configuration, as the server returns it. */
 export interface DianSetupConfiguration extends Settings {
   active?: boolean;
   has_certificate?: boolean;
   certificate_name?: string | null;
   certificate_expires_at?: string | null;
   has_smtp_password?: boolean;
-  /** Why the billing service did not take the last change, though it is stored here. */
+  /** Error of the last synchronization with the billing service. The data is saved on this server nevertheless. */
   last_error?: string | null;
-  /** A stand-in on the server accepts the documents: nothing reaches the tax authority. */
+  /** True in practice mode: documents are accepted without reaching the tax authority. */
   stand_in?: boolean;
 }
 
 export const invoicingSetupSteps = ['company', 'dian', 'numbering', 'tests', 'sent'] as const;
 export type InvoicingStep = (typeof invoicingSetupSteps)[number];
 
-/** What the tax authority asks for, in the order in which it is filled in. */
+/** Fields that the tax authority requires, in the order of the steps. */
 const requiredInvoicingFields = {
   company: ['identification_number', 'dv', 'email', 'address', 'municipality_code', 'department_code'],
   dian: ['software_id', 'software_pin', 'test_set_id'],
@@ -58,11 +58,11 @@ type RequiredField = (typeof requiredInvoicingFields)[keyof typeof requiredInvoi
 
 export interface MissingInvoicingField {
   field: RequiredField | 'has_certificate';
-  /** Where it can be filled in. */
+  /** Step that contains the field. */
   fixStep: InvoicingStep;
 }
 
-/** What still stands between the company and its first document. */
+/** Required fields that are still empty. */
 export function missingInvoicingFields(form: DianSetupConfiguration): MissingInvoicingField[] {
   const missing: MissingInvoicingField[] = Object.entries(requiredInvoicingFields).flatMap(([step, fields]) =>
     fields.filter(field => !isFilled(form[field])).map(field => ({ field, fixStep: step as InvoicingStep })),
@@ -78,7 +78,7 @@ export const hasStoredCertificate = (form: DianSetupConfiguration) => form.has_c
 export const nonEmptyFields = (form: DianSetupConfiguration) =>
   Object.fromEntries(Object.entries(form).filter(([, value]) => isFilled(value)));
 
-/** The numbers that the tax authority gives everybody for tests, and the test issuer of this build where it has one. */
+/** The tax authority's public number range for tests, and the test issuer from the build settings, if any. */
 export const habilitationPreset: DianSetupConfiguration = {
   environment: 'HABILITATION',
   active: true,
@@ -99,10 +99,10 @@ export const habilitationPreset: DianSetupConfiguration = {
   }),
 };
 
-/** Whatever is done says by itself what has come of it. */
+/** Notification texts. The result or error of each action supplies the message itself. */
 export const DIAN_WORDS = { done: 'DIAN', doneNote: (text: string) => text, failed: 'DIAN' };
 
-/** What a resolution allows, where a company is, and the number that goes with a digit. */
+/** Fields that are only valid together, so that a merge never mixes stored and typed values. */
 export const INVOICING_GROUPS = [
   ['identification_number', 'dv'],
   ['department_code', 'municipality_code'],

@@ -1,9 +1,8 @@
-/** A municipality and its department, with the codes that the tax authority uses. */
+/** Municipality and department, with the codes of the tax authority. */
 export interface DivipolaEntry {
-  /** Two digits. */
   department_code: string;
   department_name: string;
-  /** Five digits, of which the first two are the department's. */
+  /** Five digits. The first two are the department's code. */
   municipality_code: string;
   municipality_name: string;
 }
@@ -17,17 +16,17 @@ const GEOPORTAL =
   '?where=1%3D1&outFields=COD_DPTO,NOM_DPTO,COD_MPIO,NOM_MPIO' +
   '&returnGeometry=false&resultRecordCount=2000&f=json';
 
-/** Asks the national open-data service, and the national geoportal where that one does not help. */
+/** Loads the catalogue from the national open-data service, or else from the national geoportal. */
 export async function loadPublicDivipolaCatalog(): Promise<DivipolaEntry[]> {
-  const entries = await askPublicly<SourceRecord[]>(OPEN_DATA)
+  const entries = await fetchPublicJson<SourceRecord[]>(OPEN_DATA)
     .then(normalizeDivipolaList)
     .catch(() => []);
   if (entries.length > 0) return entries;
-  const { features = [] } = await askPublicly<{ features?: { attributes?: SourceRecord }[] }>(GEOPORTAL);
+  const { features = [] } = await fetchPublicJson<{ features?: { attributes?: SourceRecord }[] }>(GEOPORTAL);
   return normalizeDivipolaList(features.map(({ attributes = {} }) => attributes));
 }
 
-async function askPublicly<Answer>(address: string): Promise<Answer> {
+async function fetchPublicJson<Answer>(address: string): Promise<Answer> {
   const response = await fetch(address, {
     headers: { accept: 'application/json' },
     cache: 'no-store',
@@ -37,7 +36,7 @@ async function askPublicly<Answer>(address: string): Promise<Answer> {
   return response.json();
 }
 
-/** Both services tell the same, one in small letters and one in capitals. What lacks a code or a name is left out. */
+/** Normalizes records of both services, whose member names differ in case. Drops incomplete records. */
 export const normalizeDivipolaList = (records: SourceRecord[]): DivipolaEntry[] =>
   records
     .map(normalizeDivipolaRecord)
@@ -61,11 +60,10 @@ function normalizeDivipolaRecord(record: SourceRecord): DivipolaEntry | undefine
 
 const byName = ([, one]: [string, string], [, other]: [string, string]) => one.localeCompare(other);
 
-/** Code and name of every department. */
 export const departmentOptions = (catalog: DivipolaEntry[]) =>
   [...new Map(catalog.map(entry => [entry.department_code, entry.department_name]))].sort(byName);
 
-/** Code and name of the municipalities of a department, or of all. */
+/** Municipalities of a department, or all of them. */
 export const municipalityOptions = (catalog: DivipolaEntry[], department: string) =>
   catalog
     .filter(({ department_code }) => !department || department_code === department)

@@ -4,7 +4,6 @@ import type { DianSetupConfiguration } from './configuration.ts';
 import { type DivipolaEntry, loadPublicDivipolaCatalog } from './divipola.ts';
 import type { DianDocument, ZipKeyStatusResult } from './documents.ts';
 
-/** Signs a document, sends it, or asks what has become of it. */
 export type DocumentAction = 'sign' | 'send' | 'status';
 
 interface NewDocument {
@@ -22,9 +21,9 @@ const read = <Data>(path: string) => request<Data>(path, { isUncached: true });
 const post = <Data>(path: string, body?: object) =>
   request<Data>(path, { method: 'POST', asksOutside: true, body });
 
-/** What the server does for electronic invoicing, always for the company of the signed-in user. */
+/** Electronic invoicing API, for the company of the signed-in user. */
 export const electronicInvoicingApi = {
-  /** That of the public services, while the server has none to give. */
+  /** Falls back to the public services if the server has no catalogue. */
   getDivipolaCatalog: (): Promise<DivipolaEntry[]> =>
     read<DivipolaEntry[]>('/dian/catalogs/divipola').then(
       ({ data }) => data ?? [],
@@ -40,7 +39,7 @@ export const electronicInvoicingApi = {
     return post<DianSetupConfiguration>('/dian/certificate', form);
   },
   listDocuments: () => read<DianDocument[]>(`${DOCUMENTS}?limit=100`),
-  /** Of a sale, by its key or by the number on its receipt, or of the payload alone. */
+  /** Creates a document from a sale, given by its ID or receipt number, or only from the payload. */
   createDocument: (body: NewDocument, sale: string) =>
     post<DianDocument>(sale ? `${DOCUMENTS}/from-sale/${encodeURIComponent(sale)}` : DOCUMENTS, body),
   runDocumentAction: (id: number, action: DocumentAction) =>

@@ -6,13 +6,13 @@ import {
 import { writeToday } from '../../shell/values/times.ts';
 import type { DianSetupConfiguration } from './configuration.ts';
 
-/** What stands in the places of a message that is only looked at. */
+/** Sample values for the preview. */
 const exampleOf = (form: DianSetupConfiguration): InvoiceEmailValues => ({
   company_name: form.smtp_from_name || 'Mi empresa',
   customer_name: 'Cliente',
   invoice_number: 'FE-000001',
   total_amount: '$ 0',
-  // As long as a real one, which has no place to break.
+  // As long as a real identifier, to show that it does not wrap.
   uuid: '0123456789abcdef'.repeat(6),
   issue_date: writeToday(),
 });

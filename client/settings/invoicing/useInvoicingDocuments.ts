@@ -9,34 +9,34 @@ import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import type { useInvoicingForm } from './useInvoicingForm.ts';
 
-/** What the next test document is made of. */
+/** Initial values of the form for test documents. */
 const FIRST_TEST = {
   type: 'INVOICE' as DocumentType,
-  /** Key or number; empty for a document that comes from the payload alone. */
+  /** ID or receipt number of a sale. Empty for a document that only consists of the payload. */
   sale: '',
   isSigned: true,
-  /** The invoice that a note corrects. */
+  /** ID of the invoice that a note corrects. */
   correctedId: '',
-  /** JSON, as somebody types it. */
+  /** JSON text, editable by the user. */
   payload: JSON.stringify(sampleTestInvoicePayload, null, 2),
 };
 
 type TestDocument = typeof FIRST_TEST;
 
-/** How long the list waits for a mail that is on its way, in milliseconds. */
-const MAIL_PAUSE = 2000;
+/** Polling interval in milliseconds while an e-mail is being sent. */
+const MAIL_POLL_MS = 2000;
 const isBeingMailed = ({ email_status }: DianDocument) => email_status === 'SENDING';
 
-/** The server says which field it refuses. */
+/** The server names the refused field in its error. */
 const isAboutSale = (error: Error | null) =>
   (error as { data?: { field?: string } } | null)?.data?.field === 'sale';
 
-interface Deed {
+interface DocumentActionRequest {
   id: number;
   action: DocumentAction;
 }
 
-/** The electronic documents of the company, and what can be done with them. */
+/** Queries and actions for the company's electronic documents. */
 export function useInvoicingDocuments({
   readStored,
 }: Pick<ReturnType<typeof useInvoicingForm>, 'readStored'>) {
@@ -45,11 +45,11 @@ export function useInvoicingDocuments({
   const documents = useQuery({
     queryKey: ['/dian/documents'],
     queryFn: async () => (await electronicInvoicingApi.listDocuments()).data,
-    // Whoever has sent an invoice wants to see whether its mail went out.
-    refetchInterval: ({ state }) => (state.data?.some(isBeingMailed) ? MAIL_PAUSE : false),
+    // Polls while an e-mail is being sent, to show its result.
+    refetchInterval: ({ state }) => (state.data?.some(isBeingMailed) ? MAIL_POLL_MS : false),
   });
 
-  /** The server has done what it was asked, and the document can be refused all the same. */
+  /** Throws if the document was refused or failed, although the request itself succeeded. */
   const requireNotRefused = (document: DianDocument) => {
     if (!hasFailed(document)) return;
     const reasons = visibleDocumentErrors(document).map(explain);
@@ -76,7 +76,7 @@ export function useInvoicingDocuments({
     return t('invoicing.tests.created');
   }, DIAN_WORDS);
 
-  const runDocumentAction = useDeed(async ({ id, action }: Deed) => {
+  const runDocumentAction = useDeed(async ({ id, action }: DocumentActionRequest) => {
     const { data } = await electronicInvoicingApi.runDocumentAction(id, action);
     requireNotRefused(data);
     return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
@@ -98,11 +98,11 @@ export function useInvoicingDocuments({
     test,
     changeTest: (change: Partial<TestDocument>) => setTest(current => ({ ...current, ...change })),
     createTestDocument,
-    /** Why there is no document of the sale that was named. */
+    /** Error about the chosen sale, until another one is typed. */
     saleError: refused?.sale === test.sale && isAboutSale(refusal) ? refusal?.message : undefined,
     runDocumentAction,
     checkZipKeyStatus,
-    /** The document on which something is being done. */
+    /** ID of the document with a running action. */
     actingOn: running?.variables?.id,
   };
 }

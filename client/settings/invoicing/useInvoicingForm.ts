@@ -21,7 +21,7 @@ import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 
 const KEY = ['/dian/configuration'];
 
-/** What somebody is about to upload. */
+/** Certificate to upload. */
 interface Certificate {
   file: File | undefined;
   password: string;
@@ -29,13 +29,13 @@ interface Certificate {
 
 const NO_CERTIFICATE: Certificate = { file: undefined, password: '' };
 
-/** How the company is reached. The set-up stores it there, too. */
+/** Contact data of the company, as default values until the configuration is saved for the first time. */
 async function readContact(): Promise<DianSetupConfiguration> {
   const { email, phone, address } = (await request<Company>('/companies/current')).data;
   return nonEmptyFields({ email, phone, address });
 }
 
-/** What is stored of the set-up, and what has been typed since. */
+/** Form state of the invoicing configuration, and the actions that store it. */
 export function useInvoicingForm() {
   const { t } = useTexts();
   const mayReadCompany = usePermissions().hasPermission('company', 'read');
@@ -86,9 +86,8 @@ export function useInvoicingForm() {
       form.setValues(habilitationPreset);
       toastService.success(DIAN_WORDS.done, t('invoicing.presetApplied'));
     },
-    /** What the server has, after it was given whatever has been typed. */
+    /** Returns the stored configuration, after saving typed changes. */
     readStored: () => (Object.keys(typed()).length > 0 ? store() : readNow(stored)),
-    /** Only what is stored counts. */
     forgetTyped: form.reset,
     saveInvoicingConfiguration,
     certificate,

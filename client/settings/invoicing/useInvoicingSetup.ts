@@ -8,7 +8,7 @@ import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useInvoicingDocuments } from './useInvoicingDocuments.ts';
 import { useInvoicingForm } from './useInvoicingForm.ts';
 
-/** Everything about the electronic invoices of a company that its screen shows and does. */
+/** State and actions of the electronic invoicing screen. */
 export function useInvoicingSetup() {
   const { explain } = useTexts();
   const [step, goTo] = useState<InvoicingStep>('company');
@@ -18,7 +18,7 @@ export function useInvoicingSetup() {
     queryKey: ['/dian/catalogs/divipola'],
     queryFn: electronicInvoicingApi.getDivipolaCatalog,
   });
-  /** Shows what is stored, and only that. */
+  /** Reloads the stored configuration and discards typed changes. */
   const loadInvoicingSetup = useMutation({
     mutationFn: async () => {
       const [configuration] = await Promise.all([readNow(form.stored), readNow(work.documents)]);
@@ -40,7 +40,7 @@ export function useInvoicingSetup() {
   return {
     ...form,
     ...work,
-    /** Empty until it has come, and where nobody can give it. */
+    /** Empty while it is loading, or if it is not available. */
     catalog: catalog.data ?? [],
     environment: form.form.environment === 'PRODUCTION' ? ('PRODUCTION' as const) : ('HABILITATION' as const),
     missing,
@@ -58,7 +58,7 @@ export function useInvoicingSetup() {
 const Context = createContext<ReturnType<typeof useInvoicingSetup> | undefined>(undefined);
 export const InvoicingProvider = Context.Provider;
 
-/** The one set-up that every part of the screen works on. */
+/** State that all parts of the electronic invoicing screen share. */
 export function useInvoicing() {
   const setup = useContext(Context);
   if (!setup) throw new Error('This part belongs into the invoicing set-up');

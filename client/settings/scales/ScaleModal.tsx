@@ -24,7 +24,7 @@ import {
 import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
 
 interface ScaleModalProps {
-  /** None for a new one. */
+  /** Undefined for a new scale. */
   id: number | undefined;
   onClose: () => void;
 }
@@ -105,7 +105,7 @@ export function ScaleModal({ id, onClose }: ScaleModalProps) {
   );
 }
 
-/** Tries the scale as it is stored. */
+/** Tests the scale with its stored settings. */
 function ScaleTest({ id }: { id: number }) {
   const { t } = useTexts();
   const test = useScaleTest();

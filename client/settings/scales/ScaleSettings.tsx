@@ -12,7 +12,7 @@ interface ScaleSettingsProps {
   register: UseFormRegister<ScaleValues>;
 }
 
-/** Where a scale of the chosen type is found. */
+/** Connection settings for the chosen type of scale. */
 export function ScaleSettings({ type, register }: ScaleSettingsProps) {
   const { t } = useTexts();
   if (type === 'socket') {

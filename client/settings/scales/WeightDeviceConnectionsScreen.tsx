@@ -15,7 +15,7 @@ import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
 import { useScaleColumns } from './useScaleColumns.tsx';
 import '../settings.css';
 
-/** The scales that weigh what is sold by measure. */
+/** Scales for products sold by weight. */
 export default function WeightDeviceConnectionsScreen() {
   const { t } = useTexts();
   const scales = useScales();
@@ -105,7 +105,7 @@ function ScaleFigures({ scales, hasFailed }: { scales: Scale[] | undefined; hasF
   );
 }
 
-/** Adds a scale that is not there, to try the rest. */
+/** Adds a simulated scale, for trying out the scale functions without hardware. */
 function TestScaleButton({ isFirst }: { isFirst: boolean }) {
   const { t } = useTexts();
   const units = useWeightUnits();

@@ -3,13 +3,13 @@ import { valuesIn } from '../../shell/records/recordValues.ts';
 import type { Answer } from '../../shell/records/served.ts';
 import { writeQuantity } from '../../shell/values/amounts.ts';
 
-/** A way to a scale: over the network, on a serial port, or to one that is not there. */
+/** Connection to a scale: by network, serial port, or simulated. */
 export type Scale = Answer<typeof listConnections>[number];
 export type ScaleType = Scale['device_type'];
 
 export const SCALE_TYPES: readonly ScaleType[] = ['socket', 'serial', 'mock'];
 
-/** What the form holds, with the settings of every type: changing the type loses nothing. */
+/** Initial form values. Contains the settings of every type, so that switching the type keeps what was typed. */
 export const NEW_SCALE = {
   name: '',
   device_type: 'socket' as ScaleType,
@@ -33,7 +33,7 @@ export const NEW_SCALE = {
 
 export type ScaleValues = typeof NEW_SCALE;
 
-/** What is set of a scale depends on its type, and a pattern is for those who have one of their own. */
+/** Fields that are only valid together, so that a merge never mixes stored and typed values. */
 export const SCALE_GROUPS = [
   ['device_type', 'config'],
   ['parser_mode', 'parser_regex'],
@@ -53,7 +53,7 @@ export const valuesOf = (scale: Scale): ScaleValues => ({
 
 const TEXTS = ['host', 'port_path', 'parity', 'delimiter'];
 
-/** What the server stores. It takes the settings of the chosen type alone, and the usual one for an unreadable number. */
+/** Request body of a scale. The server ignores settings of other types, and replaces invalid numbers by defaults. */
 export const scaleOf = ({ config, ...values }: ScaleValues) => ({
   ...values,
   parser_regex: values.parser_mode === 'regex' ? values.parser_regex : '',

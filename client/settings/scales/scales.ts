@@ -15,19 +15,19 @@ type Unit = Row<typeof MeasurementUnit>;
 
 const weightUnitsOf = (units: Unit[]) => units.filter(({ family }) => family === 'weight');
 
-/** The units in which a scale may weigh. */
+/** Units that a scale can report. */
 export const useWeightUnits = () =>
   useReading('/measurement-units?includeInactive=true', { select: weightUnitsOf });
 
-/** The scales of the company, or what is chosen of them. */
+/** Scales of the company, or the part that `select` returns. */
 export const useScales = <Shown = Scale[]>(options?: { select: (scales: Scale[]) => Shown }) =>
   useReading<Scale[], Shown>(`${SCALES}?includeInactive=true`, options);
 
-/** "1,25 kg", as fine as scales weigh. */
+/** Weight with its unit, such as "1,25 kg", rounded to three decimals. */
 export const writeWeight = (weight: number, unit: { symbol: string } | null | undefined) =>
   [formatQuantity(roundMeasured(weight, 3)), unit?.symbol].filter(Boolean).join(' ');
 
-/** Asks the server to read a scale with its stored settings. */
+/** Reads a scale through the server, with its stored settings. */
 export function useScaleTest() {
   const { t } = useTexts();
   const writeReading = ({ reading }: Answer<typeof testConnection>) =>

@@ -7,7 +7,7 @@ import { writeWeight } from './scales.ts';
 
 const ICONS = { socket: Wifi, serial: Usb, mock: FlaskConical };
 
-/** What the list tells of each scale. */
+/** Columns of the list of scales. */
 export function useScaleColumns(): Column<Scale>[] {
   const { t } = useTexts();
   const placeOf = ({ device_type, config }: Scale) => {

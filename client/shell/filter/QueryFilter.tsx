@@ -9,13 +9,13 @@ import '../ui/signs.css';
 
 interface QueryFilterButtonProps<Row> {
   filter: EditedFilter<Row>;
-  /** What its dialog is called. */
+  /** Title of the dialog. */
   title: string;
-  /** What the button says, unless it is the number of rules. */
+  /** Label of the button; by default, the number of rules. */
   children?: ReactNode;
 }
 
-/** Says how many rules narrow the list, and opens them. */
+/** Button with the number of active rules. Opens the dialog that edits them. */
 export function QueryFilterButton<Row>({ filter, title, children }: QueryFilterButtonProps<Row>) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
@@ -30,7 +30,7 @@ export function QueryFilterButton<Row>({ filter, title, children }: QueryFilterB
   );
 }
 
-/** The rules that narrow the list, in words. */
+/** The active rules, in words. */
 export function QueryFilterChips<Row>({ filter }: { filter: QueryFilter<Row> }) {
   const { t } = useTexts();
   if (filter.active.length === 0) return null;

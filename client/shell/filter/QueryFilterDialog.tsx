@@ -14,7 +14,7 @@ interface QueryFilterDialogProps<Row> {
   onClose: () => void;
 }
 
-/** Builds the rules that narrow a list. Until they are applied, the list keeps the ones that it has. */
+/** Edits the rules that filter a list. The list changes only when they are applied. */
 export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDialogProps<Row>) {
   const { t } = useTexts();
   const { fields, apply } = filter;

@@ -10,13 +10,13 @@ interface QueryRuleRowProps<Row> {
   filter: EditedFilter<Row>;
   rule: QueryRule;
   isFirst: boolean;
-  /** Somebody has tried to apply it, so that it may say what is wrong with it. */
+  /** True after an attempt to apply the rules: from then on, errors are shown. */
   isTried: boolean;
   onChange: (rule: QueryRule) => void;
   onRemove: () => void;
 }
 
-/** A rule that reads like a sentence; on a phone it is a small card. */
+/** One rule, laid out like a sentence; on a phone, a small card. */
 export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
   const { filter, rule, isFirst, isTried, onChange, onRemove } = props;
   const { t } = useTexts();

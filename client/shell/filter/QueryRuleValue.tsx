@@ -15,7 +15,7 @@ import {
 } from './queryFilter.ts';
 
 interface QueryRuleValueProps<Row> {
-  /** Those to choose a text from; without any it is typed. */
+  /** The rows that offer texts to choose from; without rows, the text is typed. */
   rows: readonly Row[] | undefined;
   field: QueryField<Row>;
   rule: QueryRule;
@@ -23,7 +23,7 @@ interface QueryRuleValueProps<Row> {
   onChange: (values: readonly string[]) => void;
 }
 
-/** What a rule asks for: numbers are typed, texts are chosen among those of the rows or typed in part. */
+/** The value of a rule: numbers are typed; texts are chosen from those in the rows, or typed in part. */
 export function QueryRuleValue<Row>(props: QueryRuleValueProps<Row>) {
   const { rows, field, rule, onChange } = props;
   const options = useMemo(() => {
@@ -117,9 +117,9 @@ interface TextChoiceProps {
 
 function TextChoice({ options, chosen = '', onChoose }: TextChoiceProps) {
   const { t } = useTexts();
-  // Nobody should wait for thousands of names before the dialog shows.
-  const drawn = useDeferredValue(options, []);
-  const choices = useMemo(() => <Options of={drawn} />, [drawn]);
+  // Deferred, so that thousands of options do not delay the opening of the dialog.
+  const rendered = useDeferredValue(options, []);
+  const choices = useMemo(() => <Options of={rendered} />, [rendered]);
   return (
     <SelectField
       label={t('queryFilter.value')}

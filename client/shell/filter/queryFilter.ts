@@ -4,29 +4,29 @@ import { plainText } from '../values/plainText.ts';
 
 const NUMBER_OPERATORS = ['gte', 'lte', 'equals', 'between'] as const;
 
-/** How a rule may ask about each type of field. */
+/** Operators for each type of field. */
 const OPERATORS = {
   text: ['contains', 'equals', 'in'],
   number: NUMBER_OPERATORS,
   money: NUMBER_OPERATORS,
-  /** One of two words, such as "with photo" and "without photo". */
+  /** One of two texts, such as "with photo" and "without photo". */
   boolean: ['equals'],
 } as const;
 
 export type Operator = (typeof OPERATORS)[keyof typeof OPERATORS][number];
 
-/** Something of a row that rules can ask about. */
+/** A property of a row that rules can filter by. */
 export interface QueryField<Row> {
   value: string;
   label: string;
   type: keyof typeof OPERATORS;
-  /** What a row has there, in the words of the list that shows it. */
+  /** The value in a row, in the words that the list shows. */
   read: (row: Row) => string | number | null | undefined;
-  /** What two texts must have in common to be the same; unless told otherwise, accents are not part of it. */
+  /** Normalizes texts before they are compared. By default, accents and capitals do not matter. */
   fold?: (text: string) => string;
-  /** The ways in which rules may ask, where these are not all that its type knows. */
+  /** Allowed operators, if not all of the type's. */
   operators?: readonly [Operator, ...Operator[]];
-  /** Its few possible values, where these are words of the server. */
+  /** The possible values, if they are a few fixed words of the server. */
   options?: readonly FieldOption[];
 }
 
@@ -36,11 +36,11 @@ export type QueryFields<Row> = readonly [QueryField<Row>, ...QueryField<Row>[]];
 
 export interface QueryRule {
   id: number;
-  /** How it joins the rules before it. */
+  /** How the rule is combined with the rules before it. */
   connector: 'and' | 'or';
   field: string;
   operator: Operator;
-  /** What was typed or chosen: any number of texts for "in", two bounds for "between", else one text. */
+  /** Typed or chosen values: any number of texts for "in", two bounds for "between", else one text. */
   values: readonly string[];
 }
 
@@ -52,7 +52,7 @@ export function newRule<Row>([field]: QueryFields<Row>): QueryRule {
     id: lastId,
     connector: 'and',
     field: field.value,
-    operator: usualOf(operatorsOf(field)),
+    operator: defaultOperatorOf(operatorsOf(field)),
     values: [],
   };
 }
@@ -60,8 +60,8 @@ export function newRule<Row>([field]: QueryFields<Row>): QueryRule {
 export const operatorsOf = <Row>({ type, operators }: QueryField<Row>): readonly [Operator, ...Operator[]] =>
   operators ?? OPERATORS[type];
 
-/** How a new rule asks: a text is chosen from a list, where there is one. */
-const usualOf = (operators: readonly [Operator, ...Operator[]]): Operator =>
+/** The operator of a new rule: "in" where the field has it, because texts are then chosen from a list. */
+const defaultOperatorOf = (operators: readonly [Operator, ...Operator[]]): Operator =>
   operators.includes('in') ? 'in' : operators[0];
 
 export const fieldOf = <Row>(
@@ -69,20 +69,20 @@ export const fieldOf = <Row>(
   fields: QueryFields<Row>,
 ): QueryField<Row> => fields.find(({ value }) => value === field) ?? fields[0];
 
-/** The rule asks about another field or in another way, which must fit each other, and for nothing yet. */
+/** Clears the values after the field or the operator has changed, and picks an operator that the field has. */
 export function askAnew<Row>(rule: QueryRule, fields: QueryFields<Row>): QueryRule {
   const operators = operatorsOf(fieldOf(rule, fields));
-  const operator = operators.find(each => each === rule.operator) ?? usualOf(operators);
+  const operator = operators.find(each => each === rule.operator) ?? defaultOperatorOf(operators);
   return { ...rule, operator, values: [] };
 }
 
-/** A rule that asks for nothing yet narrows nothing. */
+/** Rules without a value are ignored. */
 export const activeQueryRules = (rules: readonly QueryRule[]) =>
   rules.filter(({ values }) => values.some(value => value.trim() !== ''));
 
 export const isNumeric = <Row>({ type }: QueryField<Row>) => type === 'number' || type === 'money';
 
-/** A bound as somebody typed it: nothing is 0, and what cannot be read is no number. */
+/** Parses a typed bound: empty text is 0, and unreadable text is NaN. */
 export function readBound(typed: string, { type }: Pick<QueryField<never>, 'type'>): number {
   if (typed.trim() === '') return 0;
   return (type === 'money' ? readAmount(typed) : readSigned(typed, readQuantity)) ?? Number.NaN;
@@ -115,7 +115,7 @@ function matchesNumber(number: number, operator: Operator, [from = 0, to = 0]: n
   }
 }
 
-/** Reads the rules from left to right: "a or b and c" means "(a or b) and c". */
+/** Evaluates the rules from left to right: "a or b and c" means "(a or b) and c". */
 export const matchesQueryRules = <Row>(row: Row, rules: readonly QueryRule[], fields: QueryFields<Row>) =>
   rules.reduce((result, rule, index) => {
     const matches = matchesQueryRule(row, rule, fieldOf(rule, fields));
@@ -123,7 +123,7 @@ export const matchesQueryRules = <Row>(row: Row, rules: readonly QueryRule[], fi
     return rule.connector === 'or' ? result || matches : result && matches;
   }, true);
 
-/** The different texts of a field, as the first row writes each. */
+/** The distinct texts of a field, each as the first row writes it. */
 export function buildFieldOptions<Row>(
   rows: readonly Row[],
   { read, fold = plainText }: QueryField<Row>,

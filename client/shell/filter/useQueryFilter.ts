@@ -4,12 +4,12 @@ import type { Language } from '../texts/language.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { activeQueryRules, matchesQueryRules, type QueryFields, type QueryRule } from './queryFilter.ts';
 
-/** The rules by which somebody narrows the rows that are on the device. */
+/** Filters rows that are already on the device by rules that the user edits. */
 export function useQueryFilter<Row>(fields: QueryFields<Row>, all: Reading<Row[]>) {
   const { language } = useTexts();
   const [applied, setApplied] = useState<{ rules: readonly QueryRule[]; language?: Language }>({ rules: [] });
-  // Rules ask for the words that the list shows, and another language has others.
-  const rules = applied.language === language ? applied.rules : NONE;
+  // Rules contain words of the displayed language, so they are dropped when the language changes.
+  const rules = applied.language === language ? applied.rules : NO_RULES;
   const active = useMemo(() => activeQueryRules(rules), [rules]);
   const { data } = all;
   const found = useMemo(
@@ -22,16 +22,18 @@ export function useQueryFilter<Row>(fields: QueryFields<Row>, all: Reading<Row[]
     rules,
     apply: (rules: readonly QueryRule[]) => setApplied({ rules, language }),
     active,
-    /** What a list shows in place of the server's pages, while there are rules. */
+    /** While there are rules, the list shows these rows instead of the server's pages. */
     among: active.length > 0 ? { ...all, data: found, narrowedBy: active } : undefined,
   };
 }
 
-const NONE: readonly QueryRule[] = [];
+const NO_RULES: readonly QueryRule[] = [];
 
 export type QueryFilter<Row> = ReturnType<typeof useQueryFilter<Row>>;
 
-/** What the dialog changes. Without rows on the device the server runs the rules, and all of them have to hold. */
+/**
+ * The filter as the dialog edits it. Without `all`, the server evaluates the rules, and combines them only with "and".
+ */
 export type EditedFilter<Row> = Pick<QueryFilter<Row>, 'fields' | 'rules' | 'apply'> & {
   all?: Reading<Row[]>;
 };

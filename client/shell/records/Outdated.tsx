@@ -6,16 +6,16 @@ import { Notice } from '../ui/Signs.tsx';
 
 const cache = queryClient.getQueryCache();
 
-/** From when the oldest is that stands in sight and could not be read again; none when all is as it looks. */
-function findOldest(): number | undefined {
+/** Time of the oldest visible data that could not be read again; undefined if everything is current. */
+function findOldestFailedTime(): number | undefined {
   const failed = cache.getAll().filter(query => query.isActive() && query.state.error && query.state.data);
   return failed.length > 0 ? Math.min(...failed.map(({ state }) => state.dataUpdatedAt)) : undefined;
 }
 
-/** Says that what stands on the screen is older than it looks. */
+/** Warns that data on the screen is outdated. */
 export function Outdated() {
   const { t } = useTexts();
-  const writeTime = useDateTime();
-  const oldest = useSyncExternalStore(listener => cache.subscribe(listener), findOldest);
-  return oldest && <Notice tone="warn">{t('controls.outdated', { time: writeTime(oldest) })}</Notice>;
+  const formatTime = useDateTime();
+  const oldest = useSyncExternalStore(listener => cache.subscribe(listener), findOldestFailedTime);
+  return oldest && <Notice tone="warn">{t('controls.outdated', { time: formatTime(oldest) })}</Notice>;
 }

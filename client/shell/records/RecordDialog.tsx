@@ -13,13 +13,13 @@ interface RecordDialogProps<Row> {
   notFound: string;
   detailsOf: (row: Row) => Details;
   pictureOf?: ((row: Row) => ReactNode) | undefined;
-  /** What belongs to the record, below its details. */
+  /** Related records, below the details. */
   partsOf?: (row: Row) => ReactNode;
   className?: string;
   onClose: () => void;
 }
 
-/** A record to read, as the server has it now. */
+/** Shows the details of a record, as the server has it now. */
 export function RecordDialog<Row>(props: RecordDialogProps<Row>) {
   const { path, id, title, notFound, detailsOf, pictureOf, partsOf, onClose } = props;
   const record = useRecord<Row>(path, id);

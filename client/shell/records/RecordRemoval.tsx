@@ -14,12 +14,12 @@ interface RecordRemovalProps {
     removedNote: string;
     notRemoved: string;
   };
-  /** What others lose with it. */
+  /** Consequences for other records. */
   children?: ReactNode;
   onClose: () => void;
 }
 
-/** Deletes a record, if it is really meant. */
+/** Asks for confirmation, then deletes a record. */
 export function RecordRemoval({ path, id, name, texts, children, onClose }: RecordRemovalProps) {
   const { t } = useTexts();
   const removal = useChange({

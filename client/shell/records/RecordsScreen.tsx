@@ -14,7 +14,7 @@ import type { List } from './lists.ts';
 import { RecordDialog } from './RecordDialog.tsx';
 import { RecordRemoval } from './RecordRemoval.tsx';
 
-/** The texts that every kind of record has, under the same names. */
+/** Texts that every kind of record has under the same keys. */
 export const recordTexts = (
   t: Translate,
   section:
@@ -39,7 +39,7 @@ export const recordTexts = (
   notRemoved: t(`${section}.deleteError`),
 });
 
-/** People have a full name, everything else has a name. */
+/** Users have a full name, all other records a name. */
 type Named = { name: string } | { full_name: string | null; username: string };
 
 const nameOf = (row: Named) => ('name' in row ? row.name : row.full_name || row.username);
@@ -49,49 +49,49 @@ interface RecordsScreenProps<Row extends Named> {
   idOf: (row: Row) => number;
   icon: LucideIcon;
   texts: ReturnType<typeof recordTexts> & {
-    /** What the screen is for. */
+    /** Purpose of the screen. */
     note?: string;
-    /** What heads the column of the names. */
+    /** Heading of the name column. */
     name: string;
     add: string;
     empty: string;
     emptySearch?: string;
-    /** What heads a record that somebody reads, and what stands there once it is gone. */
+    /** Title of the details dialog, and its text when the record no longer exists. */
     view: string;
     notFound: string;
   };
-  /** What a list tells of a record besides its name. */
+  /** All columns except the name and the actions. */
   columns: readonly Column<Row>[];
   detailsOf: (row: Row) => Details;
   rights: ReturnType<typeof useRights>;
   /** The dialog for a new record, or for the given one. */
   editor: (row: Row | undefined, close: () => void) => ReactNode;
   pictureOf?: (row: Row) => ReactNode;
-  /** What stands below the name, in place of the number. */
+  /** Text below the name, instead of the record's number. */
   noteOf?: (row: Row) => ReactNode;
   markOf?: (row: Row) => ReactNode;
   toneOf?: (row: Row) => Tone | undefined;
-  /** Whether the form is for this record, too. */
+  /** False if the form does not support this record. */
   isEditable?: (row: Row) => boolean;
-  /** Whether the rights go as far as this record. */
+  /** False if the user's rights do not include this record. */
   mayChange?: (row: Row) => boolean;
   moreActions?: (row: Row) => readonly RowAction[];
-  /** What others lose with the record. */
+  /** Consequences of the deletion for other records. */
   lossOf?: (row: Row) => ReactNode;
   /** Filters beside the search. */
   tools?: ReactNode;
-  /** Where else one may go from here. */
+  /** Links to related screens. */
   links?: ReactNode;
   hasSizes?: boolean;
 }
 
-type Deed = 'view' | 'edit' | 'remove';
+type DialogKind = 'view' | 'edit' | 'remove';
 
-/** The screen of a kind of record: its list, and the dialogs that lead from it. */
+/** Screen of one kind of record: its list, and the dialogs to view, edit and delete a record. */
 export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>) {
   const { list, idOf, icon, texts, rights, pictureOf } = props;
   const { t } = useTexts();
-  const [open, setOpen] = useState<{ deed: Deed; row?: Row }>();
+  const [open, setOpen] = useState<{ deed: DialogKind; row?: Row }>();
   const close = () => setOpen(undefined);
   const addButton = rights.create && (
     <AddButton label={texts.add} onClick={() => setOpen({ deed: 'edit' })} />
@@ -117,7 +117,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
   };
   const actionsFor = (row: Row) => {
     const { mayChange = () => true, isEditable = () => true, moreActions = () => [] } = props;
-    const action = (icon: LucideIcon, label: string, deed: Deed) => ({
+    const action = (icon: LucideIcon, label: string, deed: DialogKind) => ({
       icon,
       label,
       onChoose: () => setOpen({ deed, row }),

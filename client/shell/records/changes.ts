@@ -8,62 +8,59 @@ import { forget, keep, newSent, useSent, type Wish } from '../sending/sent.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { leaveSubmitted } from '../ui/presses.ts';
 
-/** What is told of something that was done, or refused. */
-interface Words<Done> {
+/** Notifications and callbacks for the result of a mutation. */
+interface ResultOptions<Done> {
   done: string;
   doneNote?: string | undefined | ((done: Done) => string);
-  /** What did not happen, when it was refused. */
+  /** Title of the notification when the change was refused. */
   failed?: string | undefined;
-  /** Says why it was refused; false leaves it to the server's words. */
+  /** Shows the refusal itself and returns true; false shows the server's message in a notification. */
   onRefused?: ((reason: string) => boolean) | undefined;
   onDone?: (done: Done) => void;
-  /** By then the screens show it. */
+  /** Called after the screens have been refreshed. */
   onShown?: (done: Done) => void;
 }
 
-interface ChangeOptions<Values, Saved> extends Words<Saved> {
-  /** What the server is asked for. It is carried out once, however often it arrives. */
+interface OutboxMutationOptions<Values, Saved> extends ResultOptions<Saved> {
+  /** The request to send. The server carries it out once, however often it arrives. */
   change: (values: Values) => Omit<Wish, 'title' | 'account'>;
-  /** What it is about, for whoever reads later what became of it: the name, the product, the amount. */
+  /** Describes the change in `OutboxNotice`: the name, the product, the amount. */
   title: string | ((values: Values) => string);
 }
 
-/**
- * Does something, says how it went, and lets every screen show it. A refusal changes nothing, and what is under way is
- * not begun again.
- */
-export function useDeed<Values, Done>(deed: (values: Values) => Promise<Done>, words: Words<Done>) {
+/** Runs a mutation, notifies the user, and refreshes all visible data. Ignores repeated calls while one is pending. */
+export function useDeed<Values, Done>(deed: (values: Values) => Promise<Done>, result: ResultOptions<Done>) {
   const { t } = useTexts();
-  // The button learns later that it has to wait.
-  const [underWay] = useState(() => new Set<string>());
-  const doing = useMutation({
+  // Needed because the button is disabled only at the next render.
+  const [pendingKeys] = useState(() => new Set<string>());
+  const mutation = useMutation({
     mutationFn: deed,
     onSuccess: data => {
-      const { done, doneNote } = words;
+      const { done, doneNote } = result;
       toastService.success(done, typeof doneNote === 'function' ? doneNote(data) : doneNote);
       leaveSubmitted();
-      words.onDone?.(data);
+      result.onDone?.(data);
     },
     onError: ({ message }) => {
-      if (!words.onRefused?.(message)) toastService.error(words.failed ?? t('common.error'), message);
+      if (!result.onRefused?.(message)) toastService.error(result.failed ?? t('common.error'), message);
     },
-    // Also after a refusal: the server holds something that the screen does not show yet.
+    // Also after a refusal: it often means that the server has newer data than the screen.
     onSettled: (data, error, values) => {
-      underWay.delete(hashKey([values]));
-      // Nobody waits for it to do the next thing.
-      readAgain().then(() => error || words.onShown?.(data as Done));
+      pendingKeys.delete(hashKey([values]));
+      // Not returned: the mutation would stay pending until everything has been read again.
+      readAgain().then(() => error || result.onShown?.(data as Done));
     },
   });
-  const begin: typeof doing.mutate = (...wanted) => {
-    const name = hashKey([wanted[0]]);
-    if (underWay.has(name)) return;
-    underWay.add(name);
-    doing.mutate(...wanted);
+  const mutate: typeof mutation.mutate = (...args) => {
+    const name = hashKey([args[0]]);
+    if (pendingKeys.has(name)) return;
+    pendingKeys.add(name);
+    mutation.mutate(...args);
   };
-  return { ...doing, mutate: begin };
+  return { ...mutation, mutate };
 }
 
-/** What a component shows by the time when an answer comes; nothing once somebody has left it. */
+/** Ref to the current value of a component, for code that runs after an answer; undefined after unmounting. */
 export function useStillHere<Value>(value: Value) {
   const latest = useRef<Value>(undefined);
   useEffect(() => {
@@ -76,32 +73,32 @@ export function useStillHere<Value>(value: Value) {
 }
 
 /**
- * Changes something on the server, once. Whoever leaves before the server has told what became of it finds that among what
- * was sent.
+ * Sends a change through the outbox, so that the server carries it out once. If the user leaves early, `OutboxNotice`
+ * shows the result.
  */
-export function useChange<Values = void, Saved = unknown>(options: ChangeOptions<Values, Saved>) {
+export function useChange<Values = void, Saved = unknown>(options: OutboxMutationOptions<Values, Saved>) {
   const { t } = useTexts();
-  const here = useStillHere(true);
-  const current = useRef<string>(undefined);
+  const isMounted = useStillHere(true);
+  const entryId = useRef<string>(undefined);
   const change = async (values: Values) => {
     const { title } = options;
-    const wish = { ...options.change(values), title: typeof title === 'function' ? title(values) : title };
-    const sent = newSent(wish);
-    current.current = sent.id;
-    keep(sent);
-    const outcome = await send(sent);
-    // Its form would have it entered twice.
-    if (here.current && !outcome) location.reload();
-    if (!here.current || !outcome) {
+    const request = { ...options.change(values), title: typeof title === 'function' ? title(values) : title };
+    const entry = newSent(request);
+    entryId.current = entry.id;
+    keep(entry);
+    const outcome = await send(entry);
+    // Retried or dismissed in another window: this form could submit the change a second time.
+    if (isMounted.current && !outcome) location.reload();
+    if (!isMounted.current || !outcome) {
       readAgain();
       return new Promise<never>(() => {});
     }
-    forget(sent);
+    forget(entry);
     if (outcome.state === 'stored') return outcome.stored as Saved;
     throw new Error(whyNotStored(outcome, t));
   };
-  const changing = useDeed(change, options);
-  /** Nobody has to wait for an answer that was lost: what was sent stays in sight. */
-  const isLost = useSent().some(({ id, fate }) => id === current.current && fate.state === 'unknown');
-  return { ...changing, isLost, sentId: current.current };
+  const mutation = useDeed(change, options);
+  /** True if the answer was lost. The user may then close the form, because `OutboxNotice` shows the result. */
+  const isLost = useSent().some(({ id, fate }) => id === entryId.current && fate.state === 'unknown');
+  return { ...mutation, isLost, sentId: entryId.current };
 }

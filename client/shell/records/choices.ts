@@ -1,7 +1,7 @@
 import { useReading } from './useReading.ts';
 
-/** Where the records are that a field offers. */
-const ADDRESSES = {
+/** Addresses of the records that select fields offer. */
+const PATHS = {
   '/categories': '/categories/dropdown',
   '/clients': '/clients/dropdown/all',
   '/locations': '/locations/dropdown/all',
@@ -12,11 +12,11 @@ const ADDRESSES = {
   '/suppliers': '/suppliers/dropdown/all',
 };
 
-/** All records of a kind, to choose one from. Whoever stores another one has them read again. */
-export const useChoices = <Row>(path: keyof typeof ADDRESSES, { enabled = true } = {}) =>
-  useReading<Row[]>(ADDRESSES[path], { enabled });
+/** All records of a kind, as options of a select field. They are read again after every change. */
+export const useChoices = <Row>(path: keyof typeof PATHS, { enabled = true } = {}) =>
+  useReading<Row[]>(PATHS[path], { enabled });
 
-/** The choices with what was chosen before: it may be switched off by now, or the choices not be read yet. */
+/** Adds the stored value to the options: it may be inactive by now, or the options not loaded yet. */
 export const withStored = <Row>(
   choices: readonly Row[] = [],
   stored: readonly (Row | null | undefined)[],

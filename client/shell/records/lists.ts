@@ -5,101 +5,108 @@ import { useReading } from './useReading.ts';
 
 export type Parameters = Record<string, string | number | boolean | null | undefined>;
 
-/** "/products?page=2", without what has no value. */
+/** "/products?page=2", without parameters that have no value. */
 export function withQuery(path: string, parameters: Parameters): string {
   const given = Object.entries(parameters).filter(([, value]) => value !== undefined && value !== '');
   const query = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
   return given.length > 0 ? `${path}?${query}` : path;
 }
 
-const TYPING_PAUSE = 400;
+const TYPING_PAUSE_MS = 400;
 
-/** A search field whose text counts once nobody has typed for a moment. */
+/** Search field with a debounced text. */
 export function useSearchField(first = '') {
   const [typed, type] = useState(first);
   const [text, setText] = useState(first);
   useEffect(() => {
-    const timer = setTimeout(() => setText(typed.trim()), TYPING_PAUSE);
+    const timer = setTimeout(() => setText(typed.trim()), TYPING_PAUSE_MS);
     return () => clearTimeout(timer);
   }, [typed]);
   return { typed, type, text };
 }
 
-/** Something that is being read. */
+/** State of a query. */
 export interface Reading<Data> {
   data: Data | undefined;
   error: Error | null;
   isPending: boolean;
   isFetching: boolean;
-  /** What is there answers an earlier question, until the next answer comes. */
+  /** True while `data` belongs to the previous parameters. */
   isPlaceholderData?: boolean;
   refetch: () => unknown;
-  /** Reads the rows that follow those at hand; none when these are all. */
+  /** Reads the next rows; undefined after the last ones. */
   readOn?: (() => unknown) | undefined;
 }
 
-/** Rows that are on the device and take the place of the server's pages. */
+/** Rows that are already on the device and replace the server's pages. */
 export interface Among<Row> extends Reading<Row[]> {
-  /** What has narrowed them; something else begins on the first page. */
+  /** The active filter; a change leads back to the first page. */
   narrowedBy: unknown;
   isFound?: (row: Row, search: string) => boolean;
 }
 
-/** How many rows a page may have; 0 stands for all of them. */
+/** Numbers of rows per page that the user can choose; 0 means all rows. */
 export const PAGE_SIZES = [5, 10, 20, 50, 0];
 
 interface ListOptions<Row> {
-  /** What the server narrows and sorts the list by. */
+  /** Filters and sorting on the server. */
   parameters?: Parameters & { sortBy?: string };
   pageSize?: number;
-  /** What the search begins with. */
+  /** Initial text of the search. */
   search?: string;
-  /** What the server is asked for beside the text of the search. */
+  /** Additional parameters that depend on the search text. */
   searchParameters?: (search: string) => Parameters;
-  /** False while it is not known yet what to ask for. */
+  /** False while the parameters are not known yet. */
   enabled?: boolean;
   among?: Among<Row> | undefined;
 }
 
-/** A page of records, the newest first, which follows the search. */
+/** A paginated list of records with a search, the newest first. */
 export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   const { parameters = {}, pageSize = 5, enabled = true, among } = options;
   const search = useSearchField(options.search);
   const [size, setSize] = useState(pageSize);
   const filters = JSON.stringify([search.text, parameters, size, among?.narrowedBy]);
-  const [place, setPlace] = useState({ page: 1, filters });
-  // Another search begins on its first page, and so does the list once nobody searches any more.
-  if (place.filters !== filters) setPlace({ page: 1, filters });
-  const { page } = place;
-  const searched = search.text ? options.searchParameters?.(search.text) : {};
-  const asked = { page, limit: size, sortOrder: 'DESC', search: search.text, ...searched, ...parameters };
-  const turned = useQuery({
-    queryKey: [path, asked],
-    queryFn: () => request<Row[]>(withQuery(path, asked)),
+  const [position, setPosition] = useState({ page: 1, filters });
+  // A changed search or filter leads back to the first page.
+  if (position.filters !== filters) setPosition({ page: 1, filters });
+  const { page } = position;
+  const searchParameters = search.text ? options.searchParameters?.(search.text) : {};
+  const requestParameters = {
+    page,
+    limit: size,
+    sortOrder: 'DESC',
+    search: search.text,
+    ...searchParameters,
+    ...parameters,
+  };
+  const paged = useQuery({
+    queryKey: [path, requestParameters],
+    queryFn: () => request<Row[]>(withQuery(path, requestParameters)),
     placeholderData: keepPreviousData,
     enabled: enabled && !among && size > 0,
   });
-  const whole = useWholeList<Row>(path, asked, !among && size === 0);
-  const query = size ? turned : whole;
+  const unpaged = useWholeList<Row>(path, requestParameters, !among && size === 0);
+  const query = size ? paged : unpaged;
   const found = among?.data?.filter(row => among.isFound?.(row, search.text) ?? true);
   const { total = 0, totalItems = total } = query.data?.pagination ?? {};
   const count = among ? found?.length : query.data && totalItems;
-  const pages = size && count ? Math.ceil(count / size) : 1;
-  const turnTo = (next: number) => setPlace({ page: next, filters });
-  // The only record of the last page may have gone.
-  if (count && page > pages) turnTo(pages);
-  const { sortBy: _, ...narrowing } = parameters;
+  const pageCount = size && count ? Math.ceil(count / size) : 1;
+  const turnTo = (next: number) => setPosition({ page: next, filters });
+  // The current page disappears when its only record is deleted.
+  if (count && page > pageCount) turnTo(pageCount);
+  const { sortBy: _, ...filterValues } = parameters;
   return {
     path,
     search,
-    /** Whether an empty list means that nothing fits, and not that there is nothing. */
-    isNarrowed: [search.text, among, ...Object.values(narrowing)].some(Boolean),
+    /** True if an empty list means that no record matches, not that there are none. */
+    isNarrowed: [search.text, among, ...Object.values(filterValues)].some(Boolean),
     rows: among
       ? { ...among, data: found && pageOf(found, page, size) }
       : { ...query, data: query.data?.data },
     page,
-    pages,
-    /** None until the list has been read. */
+    pages: pageCount,
+    /** Undefined until the list has been read. */
     total: count,
     size,
     resize: setSize,
@@ -109,19 +116,19 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
 
 export type List<Row> = ReturnType<typeof useList<Row>>;
 
-const MOST_ROWS = 100;
+const MAX_PAGE_SIZE = 100;
 
-type PageOf<Row> = Awaited<ReturnType<typeof request<Row[]>>>;
+type PageResponse<Row> = Awaited<ReturnType<typeof request<Row[]>>>;
 
-/** A list without pages. It may be longer than anybody looks, so it is read as far as somebody scrolls. */
-function useWholeList<Row>(path: string, asked: Parameters, enabled: boolean) {
+/** Infinite query for a list without pages. Long lists are read only as far as the user scrolls. */
+function useWholeList<Row>(path: string, requestParameters: Parameters, enabled: boolean) {
   const { hasNextPage, fetchNextPage, ...query } = useInfiniteQuery({
-    queryKey: [path, 'whole', asked],
-    // Whoever leaves the screen also ends the reading of what was read before: that is what the signal is for.
+    queryKey: [path, 'whole', requestParameters],
+    // Using `signal` lets React Query cancel the refetch of the earlier pages when the user leaves the screen.
     queryFn: ({ pageParam: page, signal }) =>
       signal.aborted
         ? Promise.reject(signal.reason)
-        : request<Row[]>(withQuery(path, { ...asked, page, limit: MOST_ROWS })),
+        : request<Row[]>(withQuery(path, { ...requestParameters, page, limit: MAX_PAGE_SIZE })),
     initialPageParam: 1,
     getNextPageParam: ({ pagination }, read) => {
       return read.length < (pagination?.totalPages ?? 1) ? read.length + 1 : undefined;
@@ -132,33 +139,33 @@ function useWholeList<Row>(path: string, asked: Parameters, enabled: boolean) {
   return { ...query, readOn: hasNextPage ? () => fetchNextPage({ cancelRefetch: false }) : undefined };
 }
 
-const joinPages = <Row>({ pages }: InfiniteData<PageOf<Row>>) => ({
+const joinPages = <Row>({ pages }: InfiniteData<PageResponse<Row>>) => ({
   pagination: pages[0]?.pagination,
   data: pages.flatMap(({ data }) => data),
 });
 
-/** How far the list has been turned, and how far it can be. */
+/** State and controls of the pagination. */
 export type Pages = Pick<List<unknown>, 'page' | 'pages' | 'total' | 'size' | 'resize' | 'turnTo'>;
 
 const pageOf = <Row>(rows: Row[], page: number, size: number) =>
   size ? rows.slice((page - 1) * size, page * size) : rows;
 
-/** Every row of a list, in the largest pages that the server gives. */
+/** Reads all rows of a list, in the largest pages that the server allows. */
 export async function readAll<Row>(path: string, parameters: Parameters) {
   const rows: Row[] = [];
-  for (let page = 1, pages = 1; page <= pages; page += 1) {
-    const answer = await request<Row[]>(withQuery(path, { ...parameters, page, limit: MOST_ROWS }));
+  for (let page = 1, pageCount = 1; page <= pageCount; page += 1) {
+    const answer = await request<Row[]>(withQuery(path, { ...parameters, page, limit: MAX_PAGE_SIZE }));
     rows.push(...answer.data);
-    pages = answer.pagination?.totalPages ?? 1;
+    pageCount = answer.pagination?.totalPages ?? 1;
   }
   return rows;
 }
 
-/** One record as the server has it now. */
+/** Reads one record. It is not kept in the cache, so that a dialog never opens with old data. */
 export const useRecord = <Row>(path: string, id: number | string | undefined) =>
   useReading<Row>(`${path}/${id}`, { enabled: id !== undefined, gcTime: 0 });
 
-/** Several things that a form needs, as one. Some may not be needed this time. */
+/** Combines several queries into one, for a form that needs them all. Falsy ones are skipped. */
 export function together(...needed: (Reading<unknown> | false | undefined)[]): Reading<unknown> {
   const parts = needed.filter(part => !!part);
   return {

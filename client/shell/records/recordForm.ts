@@ -8,11 +8,11 @@ import { useRecord } from './lists.ts';
 import { fieldsOf, rulesOf } from './rules.ts';
 import { type FormShape, useStoredForm } from './storedForm.ts';
 
-/** The records whose dialogs say the same things, each with its own words. */
+/** Kinds of records whose dialogs have texts under the same keys. */
 type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'profile' | 'changePassword'>;
 
-/** What the dialog of a record says. */
-interface RecordWords {
+/** Texts of the dialog of a record. */
+interface RecordTexts {
   title: string;
   submit: string;
   saving?: string;
@@ -21,7 +21,7 @@ interface RecordWords {
   failed: string;
 }
 
-const wordsOf = (kind: RecordKind, isNew: boolean, t: Translate): RecordWords => ({
+const textsOf = (kind: RecordKind, isNew: boolean, t: Translate): RecordTexts => ({
   title: t(`modals.${kind}.${isNew ? 'titleAdd' : 'titleEdit'}`),
   submit: t(`modals.${kind}.${isNew ? 'createButton' : 'updateButton'}`),
   saving: t(`modals.${kind}.saving`),
@@ -31,27 +31,27 @@ const wordsOf = (kind: RecordKind, isNew: boolean, t: Translate): RecordWords =>
 });
 
 export interface RecordModalProps<Row> {
-  /** The record to change; none for a new one. */
+  /** Id of the record to change; undefined for a new one. */
   id?: number | string | undefined;
   onSaved?: ((row: Row) => void) | undefined;
   onClose: () => void;
 }
 
 interface RecordFormOptions<Row, Values> extends RecordModalProps<Row>, FormShape<Row, Values> {
-  /** Whose words the dialog uses, or words of its own. */
-  kind: RecordKind | RecordWords;
+  /** A kind of record with standard texts, or other texts. */
+  kind: RecordKind | RecordTexts;
   path: string;
-  /** Whether it holds a password. */
+  /** True if the record contains a password. */
   isSecret?: boolean;
-  /** Says why the record was refused; false leaves it to the server's words. */
+  /** Shows the refusal itself and returns true; false shows the server's message in a notification. */
   onRefused?: (reason: string) => boolean;
 }
 
-const nameIn = ({ name, full_name, terminal_name, quotation_number }: FieldValues) =>
+const recordNameOf = ({ name, full_name, terminal_name, quotation_number }: FieldValues) =>
   name ?? full_name ?? terminal_name ?? quotation_number;
 
-/** With a file everything travels as a form, in which an empty text stands for no value. */
-function withFile(body: object): object {
+/** Converts a body with a file to `FormData`, in which an empty text stands for no value. */
+function encodeBody(body: object): object {
   const fields = Object.entries(body);
   if (!fields.some(([, value]) => value instanceof File)) return body;
   const form = new FormData();
@@ -59,23 +59,23 @@ function withFile(body: object): object {
   return form;
 }
 
-/** One form for a new record and for one that is there, with all that its dialog needs. */
+/** Form and dialog properties to create or change a record. */
 export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
   const { kind, path, id, isSecret, onSaved, onClose } = options;
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
   const isNew = id === undefined;
   const { form, submit, whileTaken } = useStoredForm({ ...options, stored: record, isNew });
-  const words = typeof kind === 'string' ? wordsOf(kind, isNew, t) : kind;
+  const texts = typeof kind === 'string' ? textsOf(kind, isNew, t) : kind;
   const saving = useChange<object, Row>({
     change: fields => {
-      const body = withFile(fields);
+      const body = encodeBody(fields);
       if (!id) return { method: 'POST', path, body, isSecret };
       const address = `${path}/${id}`;
       return { method: 'PUT', path: address, body, before: { address, data: record.data } };
     },
-    ...words,
-    title: fields => [words.title, nameIn({ ...record.data, ...fields })].filter(Boolean).join(': '),
+    ...texts,
+    title: fields => [texts.title, recordNameOf({ ...record.data, ...fields })].filter(Boolean).join(': '),
     onRefused: options.onRefused,
     onDone: row => {
       onSaved?.(row);
@@ -84,13 +84,13 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
   });
   const save = submit(body => {
     if (Object.keys(body).length > 0) return saving.mutate(body);
-    // Everything is so already, and some records cannot be asked to change nothing.
-    toastService.success(words.done, words.doneNote);
+    // Nothing has changed, and the server refuses an empty update for some kinds of records.
+    toastService.success(texts.done, texts.doneNote);
     onClose();
   });
   const dialog = {
-    title: words.title,
-    submit: (saving.isPending && words.saving) || words.submit,
+    title: texts.title,
+    submit: (saving.isPending && texts.saving) || texts.submit,
     record: id ? record : undefined,
     saving: whileTaken(saving),
     onSubmit: save,

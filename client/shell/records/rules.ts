@@ -10,17 +10,17 @@ import {
 import { TYPED_EMAIL } from '../../../shared/email.ts';
 import type { TextKey, Translate } from '../texts/translator.ts';
 
-/** Blanks alone are no answer. */
+/** Validation rule: the text is not blank. */
 export const filled = (message: string) => (text: string) => text.trim() !== '' || message;
 
-/** What a field accepts, and what it says otherwise. Several rules are spread into one. */
+/** Validation rules with their messages. Several can be combined by spreading. */
 export const rulesOf = (t: Translate) => ({
   required: { validate: filled(t('validation.required')) },
   email: { pattern: { value: TYPED_EMAIL, message: t('validation.emailInvalid') } },
   atLeast: (value: number, message: TextKey) => ({ minLength: { value, message: t(message) } }),
 });
 
-/** Ties a control to a value of the form, and lets it say what is wrong with that. */
+/** Registers a control for a value of the form, and adds the validation message. */
 export const fieldsOf =
   <Values extends FieldValues>(form: UseFormReturn<Values>) =>
   <Name extends Path<Values>>(name: Name, rules?: RegisterOptions<Values, Name>) => ({

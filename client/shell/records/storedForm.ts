@@ -7,28 +7,28 @@ import type { Saving } from '../ui/Dialog.tsx';
 import { type Groups, hasParts, typedIn, valuesIn, withoutBlanks, withTyped } from './recordValues.ts';
 import { readNow } from './useReading.ts';
 
-/** How what is stored becomes what the form holds, and the other way round. */
+/** Conversion between a stored record and the values of its form. */
 export interface FormShape<Stored, Values> {
-  /** What the form holds of nothing. */
+  /** Values of the form for a new record. */
   empty: Values;
-  /** What it holds of what is stored, unless that has the same fields. */
+  /** Form values of a stored record. By default, the fields with the same names. */
   valuesOf?: (stored: Stored) => Values;
-  /** What the server stores otherwise than it was typed. */
+  /** Fields that the server stores in another format than the form has. */
   bodyOf?: (values: Values) => object;
   groups?: Groups;
 }
 
 interface StoredFormOptions<Stored, Values> extends FormShape<Stored, Values> {
   stored: UseQueryResult<Stored>;
-  /** Whether the server has none of it yet. */
+  /** True if the record does not exist on the server yet. */
   isNew?: boolean;
-  /** Whether the server takes nothing but the whole. */
+  /** True if the server accepts complete records only. */
   isWhole?: boolean;
 }
 
 /**
- * A form for something that is stored. It sends what was typed in it and nothing else, because somebody may have changed
- * the rest since it was read. What is read later shows in the fields that nobody has touched.
+ * Form for a stored record. It sends only changed fields, because another user may have changed the rest since it was
+ * read. Newer data from the server appears in the fields that the user has not changed.
  */
 export function useStoredForm<Stored, Values extends FieldValues>(
   options: StoredFormOptions<Stored, Values>,
@@ -37,35 +37,35 @@ export function useStoredForm<Stored, Values extends FieldValues>(
   const { valuesOf = (stored: Stored) => valuesIn(stored as object, empty) } = options;
   const { t } = useTexts();
   const form = useForm<Values>({ defaultValues: empty as DefaultValues<Values> });
-  const read = useRef(empty);
-  const sent = useRef(empty);
-  const typed = () => typedIn(form.getValues(), read.current, groups);
+  const base = useRef(empty);
+  const submitted = useRef(empty);
+  const typed = () => typedIn(form.getValues(), base.current, groups);
 
-  /** Shows what is stored by now. What was typed since `before` stays. */
-  const follow = (stored: Stored, before = read.current) => {
+  /** Shows a newer version of the record, and keeps the user's changes since `before`. */
+  const rebase = (stored: Stored, before = base.current) => {
     const values = form.getValues();
-    read.current = valuesOf(stored);
-    // What it has no more is not in it.
-    const gone = Object.fromEntries(Object.keys(values).map(name => [name, undefined]));
-    const next = { ...gone, ...withTyped(read.current, values, before, groups) };
-    // To write a date anew, even the same one, takes away what is typed of it.
+    base.current = valuesOf(stored);
+    // Removes values that the new version no longer has.
+    const removed = Object.fromEntries(Object.keys(values).map(name => [name, undefined]));
+    const next = { ...removed, ...withTyped(base.current, values, before, groups) };
+    // Sets changed fields only: writing to a date input, even the same value, clears a partly typed date.
     form.setValues(typedIn(next, values) as Partial<Values>);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only what was read anew changes the form
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only newly read data changes the form
   useEffect(() => {
-    if (stored.data !== undefined) follow(stored.data);
+    if (stored.data !== undefined) rebase(stored.data);
   }, [stored.data]);
 
-  /** What is to be stored. What the server replaces is read again just before, and what was typed laid over it. */
+  /** Returns the values to store. A record that the server replaces as a whole is read again and merged first. */
   const take = async (isReplaced = true) => {
-    if (isReplaced) follow(await readNow(stored));
-    sent.current = form.getValues();
-    return sent.current;
+    if (isReplaced) rebase(await readNow(stored));
+    submitted.current = form.getValues();
+    return submitted.current;
   };
   const submit = (send: (body: object) => unknown, onFault?: () => void) =>
     form.handleSubmit(async () => {
       try {
-        // Of a list, too, it takes nothing but the whole.
+        // The server also replaces lists as a whole.
         const isReplaced = isWhole || Object.values(typed()).some(hasParts);
         const values = await take(isReplaced && !isNew);
         const body = Object.entries({ ...withoutBlanks(values), ...bodyOf?.(values) });
@@ -80,12 +80,12 @@ export function useStoredForm<Stored, Values extends FieldValues>(
     typed,
     take,
     submit,
-    /** To read it again is a part of storing it. */
+    /** Adds the validation, and the reading before a change is sent, to the pending state. */
     whileTaken: <Change extends Saving>(saving: Change) => ({
       ...saving,
       isPending: saving.isPending || form.formState.isSubmitting,
     }),
-    /** What was sent is stored, and the form stays open: what was typed since is still to be sent. */
-    settle: (stored: Stored) => follow(stored, sent.current),
+    /** Called after the form was stored and stays open. Changes made since it was sent remain unsaved. */
+    settle: (stored: Stored) => rebase(stored, submitted.current),
   };
 }

@@ -3,11 +3,11 @@ import { request } from '../session/api.ts';
 
 type Options<Data, Shown> = Omit<UseQueryOptions<Data, Error, Shown>, 'queryKey' | 'queryFn'>;
 
-/** What the server tells at an address, once for all who ask. */
+/** Query for the data at an address of the API, shared by all components that use it. */
 export const useReading = <Data, Shown = Data>(address: string, options?: Options<Data, Shown>) =>
   useQuery({ queryKey: [address], queryFn: async () => (await request<Data>(address)).data, ...options });
 
-/** What it tells at this moment. */
+/** Reads the data again and returns it. Throws if that fails. */
 export async function readNow<Data>(reading: UseQueryResult<Data>): Promise<Data> {
   const { data } = await reading.refetch({ throwOnError: true });
   return data as Data;

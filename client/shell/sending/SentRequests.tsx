@@ -9,71 +9,71 @@ import { isNotStored, isOver, whyNotStored } from './fate.ts';
 import { canBeRepeated, sendAgain } from './sendOnce.ts';
 import { forget, type Sent, useSent } from './sent.ts';
 
-interface SentRequestsProps {
-  /** What else is left out than that which has this address. */
+interface OutboxNoticeProps {
+  /** Shows only requests with this path. */
   about?: string;
-  /** Leads to an account at a counter, where its charge is settled. Missing for those who may not sell. */
-  onShow?: ((account: NonNullable<Sent['account']>, sent: Sent) => void) | undefined;
-  /** What somebody has to do now that it is stored. */
+  /** Opens the account at the counter, where its payment is settled. Undefined for users who may not sell. */
+  onShow?: ((account: NonNullable<Sent['account']>, entry: Sent) => void) | undefined;
+  /** Tasks that remain for the user after the change was stored. */
   dutiesOf?: (stored: object) => string[];
-  /** The request, or the account that it charges, of which another place tells. */
+  /** Id of a request, or of its account, that another component already shows. */
   except?: string;
 }
 
-/** What colleagues have to settle, and somebody has put aside until the next visit. */
-const putAside = createStore<readonly string[]>([]);
+/** Requests that another user has to settle, hidden until the page is loaded again. */
+const postponedIds = createStore<readonly string[]>([]);
 
-/** What was sent and found nobody who waited for the answer, one by one. It stays in sight until somebody has decided. */
-export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => [] }: SentRequestsProps) {
+/** Shows requests whose result the user has not seen, one at a time, until the user has decided about each. */
+export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => [] }: OutboxNoticeProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const writeTime = useDateTime();
-  const aside = putAside.use();
-  const [shown, show] = useState<string>();
-  const open = useSent().filter(
+  const formatTime = useDateTime();
+  const postponed = postponedIds.use();
+  const [shownId, setShownId] = useState<string>();
+  const entries = useSent().filter(
     ({ id, path, fate, account }) =>
       fate.state !== 'onItsWay' &&
       ![id, account?.id].includes(except) &&
       (!about || path === about) &&
-      !aside.includes(id),
+      !postponed.includes(id),
   );
-  // Nobody presses on another one than she has read, whatever comes and goes.
-  const sent = open.find(({ id }) => id === shown) ?? open[0];
-  if (sent?.id !== shown) show(sent?.id);
-  if (!sent) return null;
-  const at = open.indexOf(sent) + 1;
-  const { id, title, fate, account, sentAt } = sent;
+  // The displayed request stays while others come and go, so that the user decides about the one that was read.
+  const entry = entries.find(({ id }) => id === shownId) ?? entries[0];
+  if (entry?.id !== shownId) setShownId(entry?.id);
+  if (!entry) return null;
+  const position = entries.indexOf(entry) + 1;
+  const { id, title, fate, account, sentAt } = entry;
   const change = account?.changeDue ?? 0;
   const stored = fate.state === 'stored' ? fate.stored : undefined;
   return (
     <Notice tone={stored ? 'good' : 'warn'}>
       <div className="marks">
         <span>
-          <strong>{title}</strong> <small>{writeTime(sentAt)}</small>{' '}
+          <strong>{title}</strong> <small>{formatTime(sentAt)}</small>{' '}
           {isNotStored(fate) ? whyNotStored(fate, t) : t(stored ? 'sent.stored' : 'sent.unknown')}
           {stored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
           {stored && ` ${dutiesOf(stored).join(' ')}`}
         </span>
-        {/* The second press of a double one would decide about the next one, unread. */}
+        {/* New buttons for each request: a double click must not decide about the next one unread. */}
         <Fragment key={id}>
-          {account && onShow && <Button onClick={() => onShow(account, sent)}>{t('sent.account')}</Button>}
+          {account && onShow && <Button onClick={() => onShow(account, entry)}>{t('sent.account')}</Button>}
           {account && !onShow && (
-            <Button onClick={() => putAside.set([...putAside.get(), id])}>{t('sent.aside')}</Button>
+            <Button onClick={() => postponedIds.set([...postponedIds.get(), id])}>{t('sent.aside')}</Button>
           )}
-          {!account && isNotStored(fate) && canBeRepeated(sent) && (
-            <Button onClick={() => sendAgain(sent)}>{t('sent.again')}</Button>
+          {!account && isNotStored(fate) && canBeRepeated(entry) && (
+            <Button onClick={() => sendAgain(entry)}>{t('sent.again')}</Button>
           )}
           {!account && isOver(fate) && (
-            <Button onClick={() => forget(sent)}>{t(stored ? 'sent.read' : 'sent.drop')}</Button>
+            <Button onClick={() => forget(entry)}>{t(stored ? 'sent.read' : 'sent.drop')}</Button>
           )}
         </Fragment>
-        {open.length > 1 && (
+        {entries.length > 1 && (
           <span className="note marks">
-            {t('sent.place', { at, count: open.length })}
+            {t('sent.place', { at: position, count: entries.length })}
             <IconButton
               icon={ChevronRight}
               label={t('sent.next')}
-              onClick={() => show(open[at % open.length]?.id)}
+              onClick={() => setShownId(entries[position % entries.length]?.id)}
             />
           </span>
         )}

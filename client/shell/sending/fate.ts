@@ -1,42 +1,43 @@
 import type { RequestError } from '../session/api.ts';
 import type { Translate } from '../texts/translator.ts';
 
-/** Why the server has turned a request away. */
+/** Reason of the server for refusing a request. */
 export type Refusal = Pick<RequestError, 'message' | 'data'>;
 
-/** What became of a request, for good. */
+/** Final status of a request. */
 export type Outcome =
   | { state: 'stored'; stored: object }
   | { state: 'refused'; refusal: Refusal }
-  /** Nobody has refused it, so the money may lie in the drawer. */
+  /** Not refused by the server, so the cashier may already have taken the money. */
   | { state: 'neverArrived' };
 
-/** All that is known of a request. */
+/** Status of a request, stored with its entry in the outbox. */
 export type Fate =
   | { state: 'onItsWay' }
-  /** The answer was lost, or somebody on the way has turned it away. */
+  /** The answer was lost, or a proxy refused the request. */
   | { state: 'unknown'; refusal?: Refusal | undefined }
   | Outcome;
 
-/** What somebody hears of it. That nothing is stored, and never will be, only the server's books can say. */
+/** Result of one attempt to reach the server. `notStored` comes from the server's own records only, and is final. */
 export type News =
   { news: 'stored'; stored: object } | { news: 'lost' | 'notStored'; refusal?: Refusal | undefined };
 
-export const isOver = (fate: Fate): fate is Outcome => !['onItsWay', 'unknown'].includes(fate.state);
+export const isOver = (status: Fate): status is Outcome => !['onItsWay', 'unknown'].includes(status.state);
 
-type NotStored = Exclude<Outcome, { state: 'stored' }>;
+type NotStoredStatus = Exclude<Outcome, { state: 'stored' }>;
 
-/** Whether nothing of it is stored, so that it can be sent anew. */
-export const isNotStored = (fate: Fate): fate is NotStored => isOver(fate) && fate.state !== 'stored';
+/** True if nothing was stored, so that the change can be sent again. */
+export const isNotStored = (status: Fate): status is NotStoredStatus =>
+  isOver(status) && status.state !== 'stored';
 
-export const whyNotStored = (fate: NotStored, t: Translate): string =>
-  fate.state === 'refused' ? fate.refusal.message : t('sent.notStored');
+export const whyNotStored = (status: NotStoredStatus, t: Translate): string =>
+  status.state === 'refused' ? status.refusal.message : t('sent.notStored');
 
-/** Moves a request on. What it has come to, nothing changes any more. */
-export function follow(fate: Fate, heard: News): Fate {
-  if (isOver(fate)) return fate;
-  if (heard.news === 'stored') return { state: 'stored', stored: heard.stored };
-  const refusal = heard.refusal ?? ('refusal' in fate ? fate.refusal : undefined);
-  if (heard.news === 'lost') return { state: 'unknown', refusal };
+/** State machine of a request: returns the status after an update. A final status never changes. */
+export function follow(status: Fate, update: News): Fate {
+  if (isOver(status)) return status;
+  if (update.news === 'stored') return { state: 'stored', stored: update.stored };
+  const refusal = update.refusal ?? ('refusal' in status ? status.refusal : undefined);
+  if (update.news === 'lost') return { state: 'unknown', refusal };
   return refusal ? { state: 'refused', refusal } : { state: 'neverArrived' };
 }

@@ -7,35 +7,34 @@ import { currentTexts } from '../texts/useTexts.ts';
 import { follow, isOver, type News, type Outcome, type Refusal } from './fate.ts';
 import { allSent, findSent, followSent, forget, isOurs, keep, newSent, type Sent } from './sent.ts';
 
-/** Who waits on this page to hear what became of a request. */
-const waiting = new Map<string, (outcome?: Outcome) => void>();
+/** Callers on this page that wait for the final status of a request, by id. */
+const resolvers = new Map<string, (outcome?: Outcome) => void>();
 
 /**
- * Sends what is kept, and gives what became of it as soon as anybody can tell; nothing when somebody has sent it again or
- * dropped it in another window while this one slept.
+ * Sends an entry and resolves with its final status; undefined if another window has retried or dismissed it meanwhile.
  */
-export async function send(sent: Sent): Promise<Outcome | undefined> {
-  const outcome = new Promise<Outcome | undefined>(resolve => waiting.set(sent.id, resolve));
-  // After a power cut nobody sends it a second time.
+export async function send(entry: Sent): Promise<Outcome | undefined> {
+  const outcome = new Promise<Outcome | undefined>(resolve => resolvers.set(entry.id, resolve));
+  // The entry must survive a power cut, or the user would send the change a second time.
   await isOnDisk();
-  const news = await deliver(sent);
-  hear(sent, news);
-  if (news.news === 'lost') askForLost();
+  const update = await sendToServer(entry);
+  applyUpdate(entry, update);
+  if (update.news === 'lost') askForLost();
   return outcome;
 }
 
-async function deliver(sent: Sent): Promise<News> {
+async function sendToServer(entry: Sent): Promise<News> {
   try {
-    const { data } = await request<object | undefined>(sent.path, { ...sent, body: bodyOf(sent) });
+    const { data } = await request<object | undefined>(entry.path, { ...entry, body: bodyOf(entry) });
     return { news: 'stored', stored: data ?? {} };
   } catch (error) {
     const { message, status, data } = error as RequestError;
     if (status === undefined) return { news: 'lost' };
-    // An answer without a reason does not tell the user that nothing is stored, so it is no refusal. Neither is a 401: the
-    // session is over, and the request can be sent again after the next sign-in.
+    // An answer without a reason does not tell the user that nothing was stored, so it is no refusal. Neither is a 401:
+    // the session has expired, and the request can be sent again after the next sign-in.
     const isReason = status !== 401 && message !== currentTexts().t('requests.failed');
-    // Something on the way may have refused it, or a browser have sent it twice by itself: only the server knows.
-    return ask(sent, isReason ? { message, data } : undefined);
+    // A proxy may have refused the request, or the browser may have sent it twice: only the server knows the result.
+    return fetchResult(entry, isReason ? { message, data } : undefined);
   }
 }
 
@@ -45,105 +44,110 @@ function bodyOf({ body, id, account }: Sent) {
   return body;
 }
 
-/** What the server's books say. What they do not know by now, they never will. */
-async function ask(sent: Sent, refusal?: Refusal): Promise<News> {
-  // Somebody of another company may have signed in since, whose books know nothing of it.
-  if (!isOurs(sent)) return { news: 'lost', refusal };
+/** Asks the server for the result. If it has not carried out the request, it refuses this id from then on. */
+async function fetchResult(entry: Sent, refusal?: Refusal): Promise<News> {
+  // After a sign-in to another company, the server would not find the request.
+  if (!isOurs(entry)) return { news: 'lost', refusal };
   try {
-    const { data } = await request<object | null>(`/pos-cash/sent-sales/${sent.id}`, { method: 'POST' });
+    const { data } = await request<object | null>(`/pos-cash/sent-sales/${entry.id}`, { method: 'POST' });
     return data ? { news: 'stored', stored: data } : { news: 'notStored', refusal };
   } catch {
     return { news: 'lost', refusal };
   }
 }
 
-/** The only way to another fate. Whoever waits for it here goes on from there; all others read it where it is kept. */
-function hear(sent: Sent, news: News) {
-  const known = findSent(sent.id);
-  // Somebody has read it in the meantime, and decided what to do.
-  if (!known) return leave(sent.id);
-  const next = { ...known, fate: follow(known.fate, news) };
+/** The only function that changes a status. Callers on this page get it by their promise, all others from the entry. */
+function applyUpdate(entry: Sent, update: News) {
+  const known = findSent(entry.id);
+  // The entry was dismissed or retried in another window.
+  if (!known) return releaseWaiting(entry.id);
+  const next = { ...known, fate: follow(known.fate, update) };
   const isNew = next.fate.state !== known.fate.state;
   if (isNew) keep(next);
-  if (!tell(next) && isNew && isOver(next.fate)) readAgain();
+  if (!resolveWaiting(next) && isNew && isOver(next.fate)) readAgain();
 }
 
-/** False when nobody waits for it here. Whoever has to sign in again hears of it when she is back. */
-function tell({ id, fate }: Sent): boolean {
-  const goOn = waiting.get(id);
-  if (!goOn || !isOver(fate) || !currentSession()) return false;
-  waiting.delete(id);
-  goOn(fate);
+/**
+ * Passes a final status to the caller on this page; false if there is none. An expired session waits for the sign-in.
+ */
+function resolveWaiting({ id, fate }: Sent): boolean {
+  const resolve = resolvers.get(id);
+  if (!resolve || !isOver(fate) || !currentSession()) return false;
+  resolvers.delete(id);
+  resolve(fate);
   return true;
 }
 
-/** Whoever waits here for what was decided elsewhere. */
-function leave(id: string) {
-  waiting.get(id)?.();
-  waiting.delete(id);
+/** Ends the waiting for an entry that was removed in another window. */
+function releaseWaiting(id: string) {
+  resolvers.get(id)?.();
+  resolvers.delete(id);
 }
 
-/** Asks for all whose answer was lost, also by pages that are gone. */
+/** Asks the server for the results of all requests whose answer was lost, also those of closed pages. */
 export async function askForLost() {
-  for (const sent of allSent()) {
-    if (sent.fate.state === 'unknown') hear(sent, await ask(sent));
-    else tell(sent);
+  for (const entry of allSent()) {
+    if (entry.fate.state === 'unknown') applyUpdate(entry, await fetchResult(entry));
+    else resolveWaiting(entry);
   }
 }
 
 /**
- * The same wish once more. Two windows that send it anew at the same time name it alike, so that it is carried out once.
+ * Copies an entry under the next id. Two windows that retry at once use the same one, so that it is carried out once.
  */
-export function wishAgain(sent: Sent): Sent {
-  const [first, tries = 1] = sent.id.split('.');
-  return newSent(sent, `${first}.${Number(tries) + 1}`);
+export function wishAgain(entry: Sent): Sent {
+  const [first, tries = 1] = entry.id.split('.');
+  return newSent(entry, `${first}.${Number(tries) + 1}`);
 }
 
-/** What would undo a newer change unseen is done anew in its form instead. */
+/** False for a change that could overwrite a newer one unnoticed: the user repeats it in its form. */
 export const canBeRepeated = ({ method, body, before }: Sent) =>
   body !== undefined && (method === 'POST' || before !== undefined);
 
-/** Whether what was to be changed is still as it was when somebody typed. */
-async function isAsBefore({ before }: Sent): Promise<boolean> {
+/** True if the record is still as it was when the user changed it. */
+async function isUnchanged({ before }: Sent): Promise<boolean> {
   if (!before) return true;
   const { data } = await request(before.address);
   return JSON.stringify(data) === JSON.stringify(before.data);
 }
 
-/** Sends anew what was not stored, unless a newer change has ended that wish. */
-export async function sendAgain(sent: Sent) {
-  const say = ({ message }: Error) => toastService.error(sent.title, message);
-  const isNewest = await isAsBefore(sent).catch(say);
-  // A hand may be quicker than the screen.
-  if (isNewest === undefined || !allSent().some(({ id }) => id === sent.id)) return;
-  if (isNewest) return repeat(sent);
+/** Sends a change again that was not stored, unless the record has changed since. */
+export async function sendAgain(entry: Sent) {
+  const showError = ({ message }: Error) => toastService.error(entry.title, message);
+  const isNewest = await isUnchanged(entry).catch(showError);
+  // The user may have clicked again before the entry disappeared from the screen.
+  if (isNewest === undefined || !allSent().some(({ id }) => id === entry.id)) return;
+  if (isNewest) return resend(entry);
   const refusal = { message: currentTexts().t('sent.outdated'), data: undefined };
-  keep({ ...sent, body: undefined, fate: { state: 'refused', refusal } });
+  keep({ ...entry, body: undefined, fate: { state: 'refused', refusal } });
 }
 
-/** What the server has told since goes along, for somebody has read it. */
-async function repeat(sent: Sent) {
-  const refusal = sent.fate.state === 'refused' ? sent.fate.refusal : undefined;
+/** Includes the values that the server returned as `now` with its refusal: the user has read them. */
+async function resend(entry: Sent) {
+  const refusal = entry.fate.state === 'refused' ? entry.fate.refusal : undefined;
   const { now } = (refusal?.data ?? {}) as { now?: object };
-  const next = wishAgain(now ? { ...sent, body: { ...sent.body, ...now } } : sent);
+  const next = wishAgain(now ? { ...entry, body: { ...entry.body, ...now } } : entry);
   keep(next);
-  forget(sent);
+  forget(entry);
   await send(next);
   readAgain();
 }
 
-/** Longer than any page waits for an answer; the longest for a form with a picture, which is not kept. */
-const patienceFor = ({ body }: Sent) => (body ? 30_000 : 70_000);
+/** Longer than the timeout of the request. Entries without a body may be forms with a picture, which take longest. */
+const timeoutFor = ({ body }: Sent) => (body ? 30_000 : 70_000);
 
-/** As long as a page is open, it asks every few seconds, and at once when the network is back. */
+/** Asks for lost answers every few seconds while the page is open, and at once when the network is back. */
 export async function watchSent(afterPowerCut: boolean) {
-  const lose = (sent: Sent) => hear(sent, { news: 'lost' });
-  // Another window waits for it, or did until it crashed. After a power cut nobody does.
-  followSent(sent => tell(sent) || setTimeout(lose, patienceFor(sent), sent), leave);
-  for (const sent of allSent()) setTimeout(lose, afterPowerCut ? 0 : patienceFor(sent), sent);
-  // Whoever closes the page has not read the answer, even if it was there already.
+  const markLost = (entry: Sent) => applyUpdate(entry, { news: 'lost' });
+  // Another window waits for the answer, or has crashed meanwhile. After a power cut, no window waits.
+  followSent(
+    entry => resolveWaiting(entry) || setTimeout(markLost, timeoutFor(entry), entry),
+    releaseWaiting,
+  );
+  for (const entry of allSent()) setTimeout(markLost, afterPowerCut ? 0 : timeoutFor(entry), entry);
+  // A user who closes the page has not read the answer, even if it has arrived.
   window.addEventListener('pagehide', () => {
-    for (const sent of allSent()) if (waiting.has(sent.id)) lose(sent);
+    for (const entry of allSent()) if (resolvers.has(entry.id)) markLost(entry);
   });
   window.addEventListener('online', askForLost);
   for (;;) {

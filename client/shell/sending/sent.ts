@@ -5,91 +5,94 @@ import { parseStored, readStored, storedKeys } from '../storage.ts';
 import { createStore } from '../store.ts';
 import type { Fate } from './fate.ts';
 
-/** What the server is asked to change. */
+/** A change that is requested from the server. */
 export interface Wish {
   method: 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   path: string;
-  /** Missing where the device could not keep it: a form with a picture, or with a secret. */
+  /** Undefined if it cannot be stored on the device: a form with a picture, or with a secret. */
   body?: object | undefined;
-  /** It holds a password or a key, which nobody shall read on the device. */
+  /** True if the body contains a password or a key, which must not be stored on the device. */
   isSecret?: boolean | undefined;
-  /** What it is about. */
+  /** Describes the change to the user. */
   title: string;
-  /** What it charges at a counter. */
+  /** The account at a counter that it charges. */
   account?: { id: string; terminalId: string; changeDue: number } | undefined;
-  /** What it changes, as the server told it at this address when somebody typed. */
+  /** The record before the change, and its address: a retry checks that it is still the same. */
   before?: { address: string; data: unknown } | undefined;
 }
 
-/** A change, from the moment when it is sent until somebody has read what became of it. */
+/** A change, from the moment when it is sent until the user has read its result. */
 export interface Sent extends Wish {
-  /** The server carries it out once under this `request_id`. */
+  /** Sent as `request_id`, under which the server carries out the change once. */
   id: string;
-  /** Whose books know of it. */
+  /** Key of the company that the change belongs to. */
   company: string;
-  /** By the device's clock, so it is only told. */
+  /** By the device's clock. It is shown to the user and sorts the entries. */
   sentAt: number;
   fate: Fate;
 }
 
-const PREFIX = 'sent:';
+const KEY_PREFIX = 'sent:';
 
-// Each has a place of its own on the device, so that two windows never write the same one.
-const all = createStore<readonly Sent[]>([]);
+// Outbox: changes that were sent, and whose result the user has not read yet. Each entry has its own key in
+// `localStorage`, so that two windows never overwrite each other's.
+const entries = createStore<readonly Sent[]>([]);
 
-const read = () =>
-  storedKeys(PREFIX)
-    .flatMap(key => readSent(readStored(key)))
+const readEntries = () =>
+  storedKeys(KEY_PREFIX)
+    .flatMap(key => parseEntry(readStored(key)))
     .toSorted((one, other) => one.sentAt - other.sentAt);
 
-/** None where the entry is damaged, which takes no others with it. */
-function readSent(text: string | null): Sent[] {
-  // A window that was opened before the last update tells no fate: the server is asked for it.
-  const { fate = { state: 'onItsWay' }, ...sent } = parseStored(text) ?? {};
-  if (![sent.id, sent.path, sent.title].every(part => typeof part === 'string')) return [];
-  // What this page has sent it still knows whole.
-  const { body } = all.get().find(({ id }) => id === sent.id) ?? sent;
-  return [{ ...sent, body, fate }];
+/** Returns an empty list for a damaged entry, so that the others are still read. */
+function parseEntry(json: string | null): Sent[] {
+  // Entries of an earlier version have no status: the server is asked for it.
+  const { fate = { state: 'onItsWay' }, ...entry } = parseStored(json) ?? {};
+  if (![entry.id, entry.path, entry.title].every(part => typeof part === 'string')) return [];
+  // The stored entry may lack its body, which the page that sent it still has.
+  const { body } = entries.get().find(({ id }) => id === entry.id) ?? entry;
+  return [{ ...entry, body, fate }];
 }
 
-/** Reads what the device has kept, and hears of what other windows send and find out. */
-export function followSent(onNews: (sent: Sent) => void, onGone: (id: string) => void) {
-  const damaged = storedKeys(PREFIX).filter(key => readSent(readStored(key)).length === 0);
+/** Loads the stored entries, and follows the changes that other windows make to them. */
+export function followSent(onChange: (entry: Sent) => void, onRemove: (id: string) => void) {
+  const damaged = storedKeys(KEY_PREFIX).filter(key => parseEntry(readStored(key)).length === 0);
   for (const key of damaged) storeLasting(key, null);
-  all.set(read());
+  entries.set(readEntries());
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key === null) return all.set(read());
-    if (!key.startsWith(PREFIX)) return;
-    // All others stay: the device may have had no room for what this page has sent.
-    all.set([...without(key.slice(PREFIX.length)), ...readSent(readStored(key))]);
-    if (newValue === null) onGone(key.slice(PREFIX.length));
-    for (const sent of readSent(newValue)) onNews(sent);
+    if (key === null) return entries.set(readEntries());
+    if (!key.startsWith(KEY_PREFIX)) return;
+    // All other entries stay: some may exist on this page only, because the storage was full.
+    entries.set([...entriesExcept(key.slice(KEY_PREFIX.length)), ...parseEntry(readStored(key))]);
+    if (newValue === null) onRemove(key.slice(KEY_PREFIX.length));
+    for (const entry of parseEntry(newValue)) onChange(entry);
   });
 }
 
-/** Whether this page works for the company that it was sent to. Others know nothing of it. */
+/** True if the entry belongs to the company of this page. The server finds no requests of other companies. */
 export const isOurs = ({ company }: Sent) => company === currentCompany();
 
-export const allSent = all.get;
-export const useSent = () => all.use().filter(isOurs);
+export const allSent = entries.get;
+export const useSent = () => entries.use().filter(isOurs);
 
-/** What was sent to charge an account, until somebody has read what became of it. */
+/** The entry that charges an account, until the user has read its result. */
 export const useSentFor = (accountId: string) => useSent().find(({ account }) => account?.id === accountId);
 
-/** What is on its way for an account, or was not read yet. Until then the account stays as it was sent. */
+/** The entry that charges an account, until the user has read its result. Until then, the account must not change. */
 export const sentFor = (accountId: string) =>
-  // Another window may have sent it a moment ago, and this one has not heard of it yet.
-  read().find(sent => sent.account?.id === accountId && isOurs(sent));
+  // Reads the storage, because this window may not have received the latest change of another one yet.
+  readEntries().find(entry => entry.account?.id === accountId && isOurs(entry));
 
-/** What the device had no room for, so that this page alone knows of it. */
-const withoutRoom = new Set<string>();
+/** Ids of entries that did not fit into the storage and exist on this page only. */
+const unstoredIds = new Set<string>();
 
-/** As the device keeps it. Nothing once somebody has read in any window what became of it. */
+/** The entry as it is stored; undefined after it was removed in any window. */
 export const findSent = (id: string): Sent | undefined =>
-  withoutRoom.has(id) ? all.get().find(sent => sent.id === id) : readSent(readStored(PREFIX + id))[0];
+  unstoredIds.has(id)
+    ? entries.get().find(entry => entry.id === id)
+    : parseEntry(readStored(KEY_PREFIX + id))[0];
 
-export const newSent = (wish: Wish, id = newId()): Sent => {
-  const { method, path, body = {}, isSecret, title, account, before } = wish;
+export const newSent = (change: Wish, id = newId()): Sent => {
+  const { method, path, body = {}, isSecret, title, account, before } = change;
   return {
     ...{ method, path, body, isSecret, title, account, before, id },
     company: currentCompany(),
@@ -98,25 +101,25 @@ export const newSent = (wish: Wish, id = newId()): Sent => {
   };
 };
 
-const without = (id: string) => all.get().filter(sent => sent.id !== id);
+const entriesExcept = (id: string) => entries.get().filter(entry => entry.id !== id);
 
-/** False when the device has no room, and would forget with the page what was sent. */
-export function keep(sent: Sent): boolean {
-  all.set([...without(sent.id), sent]);
-  const isKept = storeLasting(PREFIX + sent.id, JSON.stringify(withoutSecrets(sent)));
-  if (readStored(PREFIX + sent.id) === null) withoutRoom.add(sent.id);
-  else withoutRoom.delete(sent.id);
-  return isKept;
+/** Stores an entry. False if the storage is full, so that the entry would be lost with the page. */
+export function keep(entry: Sent): boolean {
+  entries.set([...entriesExcept(entry.id), entry]);
+  const isStored = storeLasting(KEY_PREFIX + entry.id, JSON.stringify(withoutSecrets(entry)));
+  if (readStored(KEY_PREFIX + entry.id) === null) unstoredIds.add(entry.id);
+  else unstoredIds.delete(entry.id);
+  return isStored;
 }
 
-/** What may lie on the device. It has no room for a picture either. */
-function withoutSecrets(sent: Sent): Sent {
-  const { body, fate, isSecret } = sent;
-  if (!isSecret) return body instanceof FormData ? { ...sent, body: undefined } : sent;
-  return { ...sent, body: undefined, fate: fate.state === 'stored' ? { ...fate, stored: {} } : fate };
+/** The entry as it may be stored: without secrets, and without pictures, which are too large. */
+function withoutSecrets(entry: Sent): Sent {
+  const { body, fate, isSecret } = entry;
+  if (!isSecret) return body instanceof FormData ? { ...entry, body: undefined } : entry;
+  return { ...entry, body: undefined, fate: fate.state === 'stored' ? { ...fate, stored: {} } : fate };
 }
 
 export function forget({ id }: Sent) {
-  all.set(without(id));
-  storeLasting(PREFIX + id, null);
+  entries.set(entriesExcept(id));
+  storeLasting(KEY_PREFIX + id, null);
 }

@@ -5,7 +5,7 @@ import { currentTexts } from '../texts/useTexts.ts';
 import { currentSession, followStoredSession, suspendSession } from './session.ts';
 import { withSmallPictures } from './smallPictures.ts';
 
-/** What the server answers. */
+/** Format of every answer of the server. */
 interface Envelope<Data> {
   success: boolean;
   message: string;
@@ -13,11 +13,11 @@ interface Envelope<Data> {
   pagination?: { totalPages: number; totalItems?: number; total?: number };
 }
 
-/** The server refused, or did not answer. The message is meant for the user. */
+/** The server refused a request, or did not answer. The message is written for the user. */
 export class RequestError extends Error {
-  /** None when no answer came, so that nobody knows whether the server has done it. */
+  /** Undefined if no answer arrived: the server may have carried out the request. */
   readonly status: number | undefined;
-  /** What the server told beside the message. */
+  /** Data that the server sent with the refusal. */
   readonly data: unknown;
 
   constructor(message: string, status?: number, data?: unknown) {
@@ -29,15 +29,15 @@ export class RequestError extends Error {
 
 interface Options {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
-  /** Sent as JSON, unless it is a form. */
+  /** Sent as JSON, unless it is `FormData`. */
   body?: object;
-  /** The server asks somebody else before it answers. */
+  /** True if the server calls an outside service before it answers. */
   asksOutside?: boolean;
-  /** The browser neither uses nor keeps a cached answer. */
+  /** True to bypass the browser's cache. */
   isUncached?: boolean;
 }
 
-/** Asks the server in the name of the signed-in user. */
+/** Sends a request with the token of the signed-in user. */
 export async function request<Data>(path: string, options: Options = {}): Promise<Envelope<Data>> {
   const session = currentSession();
   if (!session) throw new RequestError('No authentication token found');
@@ -50,19 +50,19 @@ export async function request<Data>(path: string, options: Options = {}): Promis
   }
 }
 
-/** How long an answer may take, in milliseconds. Whoever waits longer has gone to look what is wrong. */
-const PATIENCE = 20_000;
-/** A picture may have a slow way to go. */
-const PATIENCE_WITH_PICTURE = 60_000;
-/** The server gives an outside service a minute, and then says so itself. */
-const PATIENCE_WITH_OTHERS = 75_000;
+/** Users who have to wait longer start to look for the cause themselves. */
+const REQUEST_TIMEOUT_MS = 20_000;
+/** Uploading a picture can take long on a slow network. */
+const UPLOAD_TIMEOUT_MS = 60_000;
+/** Longer than the minute that the server gives an outside service, after which it reports the failure itself. */
+const OUTSIDE_SERVICE_TIMEOUT_MS = 75_000;
 
-function patienceFor({ body, asksOutside }: Options) {
-  if (asksOutside) return PATIENCE_WITH_OTHERS;
-  return body instanceof FormData ? PATIENCE_WITH_PICTURE : PATIENCE;
+function timeoutFor({ body, asksOutside }: Options) {
+  if (asksOutside) return OUTSIDE_SERVICE_TIMEOUT_MS;
+  return body instanceof FormData ? UPLOAD_TIMEOUT_MS : REQUEST_TIMEOUT_MS;
 }
 
-/** Asks in nobody's name, as before the sign-in, unless the headers say in whose. */
+/** Sends a request without a token, as before the sign-in, unless `headers` contains one. */
 export async function requestPublicly<Data>(path: string, options: Options = {}, headers = {}) {
   const { method = 'GET', body } = options;
   const isForm = body instanceof FormData;
@@ -71,37 +71,40 @@ export async function requestPublicly<Data>(path: string, options: Options = {},
     headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
     body: isForm ? await withSmallPictures(body) : JSON.stringify(body),
     cache: options.isUncached ? 'no-store' : 'default',
-    signal: AbortSignal.timeout(patienceFor(options)),
-  }).catch(failWithoutAnswer);
+    signal: AbortSignal.timeout(timeoutFor(options)),
+  }).catch(throwUnreachable);
   return readAnswer<Data>(response);
 }
 
-function failWithoutAnswer(): never {
+function throwUnreachable(): never {
   throw new RequestError(currentTexts().t('requests.unreachable'));
 }
 
-/** What the server says of its own trouble helps nobody at the counter. That of a service behind it has another cure. */
-const TECHNICAL = /^(Internal|Database|Error(?! remoto)|Failed|No fue posible) /;
+/**
+ * Messages about internal faults, which do not help the user. "Error remoto" is shown: it comes from an outside
+ * service, where the user can do something about it.
+ */
+const TECHNICAL_MESSAGE = /^(Internal|Database|Error(?! remoto)|Failed|No fue posible) /;
 
 async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
-  // Something in between may have answered with a page of its own, or the answer broke off.
+  // A proxy may have answered with a page of its own, or the answer was cut off.
   const answer: Envelope<Data> | undefined = await response.json().catch(() => undefined);
-  if (response.ok && !answer) return failWithoutAnswer();
+  if (response.ok && !answer) return throwUnreachable();
   if (response.ok && answer?.success) return answer;
   const { message = '' } = answer ?? {};
   const { t, explain } = currentTexts();
-  const isTechnical = response.status >= 500 && TECHNICAL.test(message);
+  const isTechnical = response.status >= 500 && TECHNICAL_MESSAGE.test(message);
   const reason = !isTechnical && explain(message);
   throw new RequestError(reason || t('requests.failed'), response.status, answer?.data);
 }
 
-/** Several requests may find out that a session is over, the last of them when the next one has begun. */
+/** Several requests may fail with the same expired token, the last of them after the next sign-in. */
 function endSession(token: string) {
   if (currentSession()?.token !== token) return;
-  // Another window may have changed the password, and hold the token that counts now.
+  // Another window may have changed the password and stored a new token.
   if (readStored('token') && followStoredSession()) return;
   const { t } = currentTexts();
-  // A new page would take the message with it, and what somebody has typed.
+  // No reload: it would remove the message and the user's input.
   suspendSession();
   toastService.error(t('requests.sessionExpired'), t('requests.sessionExpiredDesc'));
 }

@@ -4,7 +4,7 @@ import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../val
 import { usePermissions } from './permissions.ts';
 import { type CompanySettings, useSession } from './session.ts';
 
-/** How the company of the signed-in user writes money and dates. Who may not read it works with the user's record. */
+/** Currency, formats and name of the company. Users who may not read the company get them from their own profile. */
 export function useSettings() {
   const { hasPermission } = usePermissions();
   const company = useSession()?.user.company;
@@ -22,19 +22,19 @@ export function useSettings() {
   };
 }
 
-/** Writes amounts in the company's currency, and a dash where there is none. */
+/** Formats amounts in the company's currency; a missing one is a dash. */
 export function useMoney() {
   const { currency } = useSettings();
   return (amount: number | undefined) => formatMoney(amount, currency);
 }
 
-/** Writes days in the company's format, as they are in its time zone. */
+/** Formats dates in the company's format and time zone. */
 export function useDate() {
   const { dateFormat, timezone } = useSettings();
   return (day: DateValue) => formatDisplayDate(day, dateFormat, timezone);
 }
 
-/** Writes days with their time in the company's format and time zone. */
+/** Formats dates with their time in the company's format and time zone. */
 export function useDateTime() {
   const { dateFormat, timezone } = useSettings();
   return (moment: DateValue) => formatDisplayDateTime(moment, dateFormat, timezone);

@@ -1,9 +1,9 @@
 import { FULL_ACCESS_ROLE_NAMES, WAY_TO_SELL, withReadingToSell } from '../../../shared/rights.ts';
 import { type SignedInUser, useSession } from './session.ts';
 
-// The server tests every right again; here they only decide what is shown.
+// These checks only decide what is shown; the server checks every permission again.
 
-/** Whoever has roles: the signed-in user, or a colleague. */
+/** A user with roles: the signed-in one, or a colleague. */
 type Holder = Pick<SignedInUser, 'roles'>;
 
 export const roleNamesOf = ({ roles = [] }: Holder): string[] =>
@@ -22,7 +22,7 @@ export const hasFullAccess = (user: Holder) =>
 
 export const isCashier = (user: SignedInUser) => roleNamesOf(user).includes('cashier');
 
-/** What the signed-in user may do. */
+/** Permissions of the signed-in user. */
 export function usePermissions() {
   const user = useSession()?.user;
   return {

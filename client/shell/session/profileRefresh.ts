@@ -3,13 +3,13 @@ import { request } from './api.ts';
 import { currentSession, forgetSession, landingPathOf, type SignedInUser, updateUser } from './session.ts';
 import { refreshToken } from './tokenRefresh.ts';
 
-/** Takes over what has changed of the user, who then stays signed in. */
+/** Updates the stored user after changes on the server, such as new permissions. The user stays signed in. */
 export async function refreshProfile() {
   const before = currentSession();
   if (!before) return;
   try {
     const { data: user } = await request<SignedInUser>('/auth/profile');
-    // Whoever signed out or in meanwhile is not signed back.
+    // The user may have signed out, or another one signed in, while the request ran.
     if (currentSession()?.token !== before.token) return;
     if (!user.permissions || !landingPathOf(user)) return forgetSession();
     if (JSON.stringify(user) !== JSON.stringify(before.user)) updateUser(user);
@@ -18,20 +18,20 @@ export async function refreshProfile() {
   }
 }
 
-const isBusy = () => document.querySelector('[role="dialog"], [role="alertdialog"]') !== null;
+const isDialogOpen = () => document.querySelector('[role="dialog"], [role="alertdialog"]') !== null;
 
-const OFTEN = 10 * 60_000;
+const REFRESH_MS = 10 * 60_000;
 
-/** At the start, whenever somebody comes back to the window, and all day long: at a counter nobody ever leaves it. */
+/** Refreshes at the start, on focus, and regularly, because a window at a counter keeps the focus all day. */
 export function useProfileRefresh() {
   useEffect(() => {
     const refresh = async () => {
-      // What changes of the user could take an open dialog along.
-      if (!isBusy()) await refreshProfile();
+      // Changed permissions could remove the screen with an open dialog.
+      if (!isDialogOpen()) await refreshProfile();
       await refreshToken().catch(console.warn);
     };
     refresh();
-    const timer = setInterval(refresh, OFTEN);
+    const timer = setInterval(refresh, REFRESH_MS);
     window.addEventListener('focus', refresh);
     return () => {
       clearInterval(timer);

@@ -3,11 +3,11 @@ import { useSession } from './session.ts';
 
 interface Options {
   withCashiers?: boolean;
-  /** Of what its form offers a choice: nobody can fill it in without having read them. */
+  /** Resources that the form offers as options: without permission to read them, the user cannot fill it in. */
   offers?: readonly string[];
 }
 
-/** What the user may change of a resource. Most are closed to cashiers, whatever else these are. */
+/** The user's rights to change a resource. Cashiers have none without `withCashiers`, whatever their other roles. */
 export function useRights(resource: string, { withCashiers = false, offers = [] }: Options = {}) {
   const user = useSession()?.user;
   const { hasPermission } = usePermissions();

@@ -4,7 +4,7 @@ import { parseStored, readStored } from '../storage.ts';
 import { createStore } from '../store.ts';
 import { readToken } from './token.ts';
 
-/** How a company shows itself, and how it writes money and dates. */
+/** Name, logo and formats of a company. */
 export interface CompanySettings {
   name: string;
   logo_url?: string | null;
@@ -13,7 +13,7 @@ export interface CompanySettings {
   timezone?: string | null;
 }
 
-/** The signed-in user, as the server tells it. */
+/** The signed-in user, as the server sends it. */
 export interface SignedInUser {
   user_id: number;
   username: string;
@@ -22,7 +22,7 @@ export interface SignedInUser {
   company_id: number | null;
   company?: ({ company_id: number; created_at: string } & CompanySettings) | null;
   roles?: readonly (string | { name?: string; role_name?: string } | null)[];
-  /** The actions that the user may do, by resource. */
+  /** Allowed actions, by resource. */
   permissions?: Readonly<Record<string, readonly string[]>>;
   created_at?: string;
   updated_at?: string;
@@ -35,39 +35,42 @@ interface Session {
 
 const session = createStore<Session | undefined>(undefined);
 
-/** Whose page waits behind the door until she signs in again: she may have typed in it. */
-let left: Session | undefined;
+/**
+ * Session whose token has expired. Its page stays open behind the sign-in form, because it may contain unsaved input.
+ */
+let suspended: Session | undefined;
 
 export const currentSession = session.get;
 export const useIsSignedIn = () => session.use() !== undefined;
 
-/** The session that the page is for, also while it waits. */
-export const useSession = () => session.use() ?? left;
+/** The current session, or the suspended one whose page is still open. */
+export const useSession = () => session.use() ?? suspended;
 
 /**
- * Tells a person, or a company, from all others that a device ever works for. Each server counts them from 1, and so does
- * a shop that begins anew; the moment of their making goes with them into a backup, and to another address.
+ * Key of a user or a company, unique on a device that works with several servers. Each server numbers them from 1, also
+ * after a reset, so the time of creation is added, which backups and new addresses do not change.
  */
-const markOf = (key?: number | null, made?: { created_at?: string } | null) => `${key}@${made?.created_at}`;
+const keyOf = (key?: number | null, created?: { created_at?: string } | null) =>
+  `${key}@${created?.created_at}`;
 
-export const personOf = (user?: SignedInUser) => markOf(user?.user_id, user);
+export const personOf = (user?: SignedInUser) => keyOf(user?.user_id, user);
 
-/** The one that the page works for; what the device keeps of its work belongs to it. */
+/** Key of the company that the page works for. Data on the device is stored by this key. */
 export function currentCompany() {
-  const { user } = session.get() ?? left ?? {};
-  return user ? markOf(user.company_id, user.company) : '';
+  const { user } = session.get() ?? suspended ?? {};
+  return user ? keyOf(user.company_id, user.company) : '';
 }
 
-/** Tells whether somebody comes back to the page that she has left. */
+/** True if the same user returns to a suspended page. */
 export function signIn(user: SignedInUser, token: string): boolean {
-  const isBack = personOf(user) === personOf(left?.user);
+  const isBack = personOf(user) === personOf(suspended?.user);
   updateUser(user, token);
-  // Last, for other windows read both when they hear of it.
+  // Stored last: other windows read both when the token changes.
   storeLasting('token', token);
   return isBack;
 }
 
-/** The user goes on with a newer token, unless somebody signed out or in since the old one was sent. */
+/** Replaces the user's token, unless the user has signed out, or another one signed in, since the request was sent. */
 export function renewToken(old: string, token: string) {
   const now = currentSession();
   if (now?.token === old) signIn(now.user, token);
@@ -79,35 +82,37 @@ export function updateUser(user: SignedInUser, token = currentSession()?.token) 
   session.set({ user, token });
 }
 
-/** Forgets the user and everything that was read for that user. */
+/** Removes the user from the device, and everything that was read for that user. */
 export function forgetSession() {
   storeLasting('token', null);
   storeLasting('user', null);
   leaveSession();
 }
 
-/** The server takes the token no more. It stays on the device: its other windows shall not begin anew either. */
+/**
+ * Suspends the session after its token has expired. The token stays stored, so that the other windows do not reload.
+ */
 export const suspendSession = () => leaveSession(currentSession());
 
-function leaveSession(waiting?: Session) {
-  left = waiting;
+function leaveSession(suspendedSession?: Session) {
+  suspended = suspendedSession;
   queryClient.clear();
   session.set(undefined);
 }
 
-/** Signs out by a new page, so that nothing of the user stays in memory. */
+/** Loads a new page, so that no data of the user stays in memory. */
 export function logout() {
   forgetSession();
   location.assign('/login');
 }
 
-/** Whoever signs out or in at one window does so at all of them. */
+/** Follows sign-ins and sign-outs in other windows. */
 export function followOtherWindows() {
   window.addEventListener('storage', ({ key }) => {
     if (key === 'token' || key === null) followStoredSession();
   });
-  // Whoever goes back would find the page as it was left, with whoever was signed in then. It begins anew instead, and
-  // shows nothing before that.
+  // Back/forward cache: Back would restore this page with the user who was signed in then. The page is hidden when it
+  // is put into the cache, and reloads when it returns.
   window.addEventListener('pagehide', ({ persisted }) => {
     document.documentElement.hidden = persisted;
   });
@@ -116,12 +121,12 @@ export function followOtherWindows() {
   });
 }
 
-/** Does here what another window has done with the session, and tells whether there was anything. */
+/** Takes over the session that another window has stored; true if it was a different one. */
 export function followStoredSession(): boolean {
   const token = readStored('token');
-  const current = currentSession() ?? left;
+  const current = currentSession() ?? suspended;
   if (token === (current?.token ?? null)) return false;
-  // The same user with a newer token goes on with the sale. Another company has a user of the same number.
+  // A newer token of the same user does not interrupt a sale. Another company may have a user with the same id.
   const isSameUser =
     token &&
     current &&
@@ -136,10 +141,10 @@ type LandingPath = (user: SignedInUser) => string | undefined;
 
 let findLandingPath: LandingPath = () => undefined;
 
-/** Where the user begins; nothing for somebody who has nowhere to go. */
+/** The first screen of the user; undefined for a user without access to any screen. */
 export const landingPathOf: LandingPath = user => findLandingPath(user);
 
-/** The session of the last visit, unless the user has nowhere to go. Whoever knows the screens says where that is. */
+/** Restores the stored session, if the user has access to any screen. The caller knows the screens. */
 export function restoreSession(landingPath: LandingPath) {
   findLandingPath = landingPath;
   const [token, text] = [readStored('token'), readStored('user')];

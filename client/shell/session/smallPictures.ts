@@ -1,28 +1,28 @@
-/** The largest that any screen shows, on the sharpest display, in pixels. */
-const LONGEST_SIDE = 640;
-/** Nobody waits for so little, in bytes. */
-const LITTLE = 100 * 1024;
+/** Longest side of a picture on any screen, at the highest pixel density. */
+const MAX_SIDE_PIXELS = 640;
+/** Smaller files upload fast enough. */
+const MAX_UNCHANGED_BYTES = 100 * 1024;
 
-/** The form with its photos made small: a phone's camera makes them a hundred times larger than anybody sees them. */
+/** Downscales the pictures of a form: photos of a phone are a hundred times larger than they are ever shown. */
 export async function withSmallPictures(form: FormData): Promise<FormData> {
   const small = new FormData();
   for (const [name, value] of form)
-    small.append(name, value instanceof File ? await makeSmall(value) : value);
+    small.append(name, value instanceof File ? await downscale(value) : value);
   return small;
 }
 
-/** Not what moves, or is drawn in lines. */
+/** False for animations and vector graphics. */
 export const canBeSmall = ({ type }: File) => /^image\/(?!gif|svg)/.test(type);
 
-/** What this browser cannot read stays as it is: the server says what it takes. */
-async function makeSmall(file: File): Promise<File> {
-  if (file.size <= LITTLE || !canBeSmall(file)) return file;
+/** A picture that the browser cannot decode stays as it is: the server decides whether it accepts the format. */
+async function downscale(file: File): Promise<File> {
+  if (file.size <= MAX_UNCHANGED_BYTES || !canBeSmall(file)) return file;
   const address = URL.createObjectURL(file);
   try {
     const picture = new Image();
     picture.src = address;
     await picture.decode();
-    const small = await write(draw(picture));
+    const small = await encode(drawScaled(picture));
     return small && small.size < file.size ? new File([small], file.name, { type: small.type }) : file;
   } catch {
     return file;
@@ -31,10 +31,10 @@ async function makeSmall(file: File): Promise<File> {
   }
 }
 
-/** The browser turns it as the phone was held. */
-function draw(picture: HTMLImageElement) {
+/** The browser applies the rotation that is stored in the photo. */
+function drawScaled(picture: HTMLImageElement) {
   const { naturalWidth: width, naturalHeight: height } = picture;
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
+  const scale = Math.min(1, MAX_SIDE_PIXELS / Math.max(width, height));
   const canvas = document.createElement('canvas');
   canvas.width = Math.ceil(width * scale);
   canvas.height = Math.ceil(height * scale);
@@ -45,12 +45,12 @@ function draw(picture: HTMLImageElement) {
   return context;
 }
 
-const write = (context: CanvasRenderingContext2D) =>
+const encode = (context: CanvasRenderingContext2D) =>
   new Promise<Blob | null>(resolve =>
     context.canvas.toBlob(resolve, isTransparent(context) ? 'image/png' : 'image/jpeg', 0.85),
   );
 
-/** Some browsers change each value by a hair, so that nobody knows a device again by them. */
+/** Not exactly 255: some browsers change pixel values slightly, as a protection against fingerprinting. */
 function isTransparent(context: CanvasRenderingContext2D) {
   const { width, height } = context.canvas;
   return context

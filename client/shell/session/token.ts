@@ -1,11 +1,11 @@
 interface Claims {
   user_id?: number;
-  /** From when until when it counts, in seconds. */
+  /** Start and end of the validity, in seconds. */
   iat?: number;
   exp?: number;
 }
 
-/** What a token says of itself. Only the server can tell whether it is true. */
+/** Decodes the claims of a token without verifying them, which only the server can do. */
 export function readToken(token?: string | null): Claims {
   try {
     const [, claims = ''] = token?.split('.') ?? [];

@@ -2,7 +2,7 @@ import { request } from './api.ts';
 import { currentSession, renewToken } from './session.ts';
 import { readToken } from './token.ts';
 
-/** Takes a new token when the old one has lived half its life: nobody is signed out in the middle of a sale. */
+/** Renews the token after half of its lifetime, so that it does not expire in the middle of a sale. */
 export async function refreshToken() {
   const before = currentSession();
   const { iat = 0, exp = 0 } = readToken(before?.token);

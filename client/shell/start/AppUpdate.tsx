@@ -1,10 +1,10 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { type AppVersionStatus, fetchAppVersionStatus } from './appVersion.ts';
 
-// Nothing stands around this dialog: if its code did not arrive, all that is shown would go with it.
+// No error boundary surrounds this dialog: a failed import would remove the whole page.
 const AppUpdateDialog = lazy(() => import('./AppUpdateDialog.tsx').catch(() => ({ default: () => <></> })));
 
-/** Looks for a newer version, at the start and once the server answers. Nobody is told when it cannot be found out. */
+/** Looks for a newer version at the start, and again when the server is ready. Failures are not shown. */
 export function AppUpdate({ isServerReady }: { isServerReady: boolean }) {
   const [status, setStatus] = useState<AppVersionStatus>();
   const [isDismissed, setDismissed] = useState(false);

@@ -13,7 +13,7 @@ interface AppUpdateDialogProps {
   onDismiss: () => void;
 }
 
-/** Covers everything. An update that is required leaves no way around it. */
+/** Offers an update. A required one cannot be dismissed. */
 export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogProps) {
   const { t } = useTexts();
   const { updateRequired, currentVersion, minimumCompatibleVersion, channel, platform } = status;

@@ -4,10 +4,10 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { desktop } from './desktop.ts';
 
-/** Whether the page is shown where nothing around it could load it anew. */
+/** True on Android, where the app has no reload button of its own. The desktop shell has one. */
 export const isAndroidPage = () => /android/i.test(navigator.userAgent) && !desktop();
 
-/** Loads the page anew, where an Android phone has no other place for it. */
+/** Reload button for Android, where an app has no other one. */
 export function ReloadButton() {
   const { t } = useTexts();
   const [isReloading, setReloading] = useState(false);

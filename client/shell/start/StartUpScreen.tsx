@@ -5,7 +5,7 @@ import { resetToFrontOnlyMode } from './device.ts';
 import type { useServerReadiness } from './serverReadiness.ts';
 import './startUpScreen.css';
 
-/** Stands in front of the screens until the server answers. */
+/** Progress of the connection to the server, shown instead of the screens until it answers. */
 export function StartUpScreen({
   state,
   progress,
@@ -15,7 +15,7 @@ export function StartUpScreen({
 }: ReturnType<typeof useServerReadiness>) {
   const { t } = useTexts();
   const isNetwork = mode === 'network_worker';
-  const startAgain = () => {
+  const reset = () => {
     resetToFrontOnlyMode();
     location.assign(isNetwork ? '/work-network?scan=1' : '/');
   };
@@ -28,7 +28,7 @@ export function StartUpScreen({
         <Button kind="primary" onClick={retry}>
           {t('startUp.retry')}
         </Button>
-        <Button onClick={startAgain}>{t(isNetwork ? 'startUp.scan' : 'startUp.goHome')}</Button>
+        <Button onClick={reset}>{t(isNetwork ? 'startUp.scan' : 'startUp.goHome')}</Button>
       </main>
     );
   }

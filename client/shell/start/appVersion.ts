@@ -7,7 +7,7 @@ import { apiConfig, isLoopbackServerUrl } from './device.ts';
 import { isPhoneApp, serverPower } from './phone.ts';
 
 const CLIENT_VERSION = '0.0.31';
-const PATIENCE = 3500;
+const VERSION_TIMEOUT_MS = 3500;
 
 export type AppVersionStatus = Answer<typeof getAppVersionStatus>;
 
@@ -18,24 +18,24 @@ function getClientPlatform(): 'windows' | 'android' | 'web' {
   return isPhoneApp() ? 'android' : 'web';
 }
 
-/** Asks the central place first, where there is one, and then the server of the shop. */
+/** Asks the central version service first, if one is configured, and then the shop's server. */
 export async function fetchAppVersionStatus(): Promise<AppVersionStatus | undefined> {
   const query = new URLSearchParams({ platform: getClientPlatform(), clientVersion: CLIENT_VERSION });
   const endpoints = new Set([deployment.versionEndpoint, `${apiConfig.apiUrl}/app-version`]);
   for (const endpoint of endpoints) {
     if (!endpoint) continue;
-    const status = await askForVersion(`${endpoint.replace(/\/$/, '')}?${query}`);
+    const status = await fetchVersionFrom(`${endpoint.replace(/\/$/, '')}?${query}`);
     if (status) return status;
   }
   return undefined;
 }
 
-async function askForVersion(address: string): Promise<AppVersionStatus | undefined> {
+async function fetchVersionFrom(address: string): Promise<AppVersionStatus | undefined> {
   try {
     const response = await fetch(address, {
       cache: 'no-store',
       headers: { accept: 'application/json' },
-      signal: AbortSignal.timeout(PATIENCE),
+      signal: AbortSignal.timeout(VERSION_TIMEOUT_MS),
     });
     const answer = response.ok && (await response.json());
     return answer && answer.success === true ? answer.data : undefined;
@@ -44,11 +44,11 @@ async function askForVersion(address: string): Promise<AppVersionStatus | undefi
   }
 }
 
-/** An update from anywhere could be anybody's program. */
+/** Only https or this machine: a program that is downloaded over http could be replaced on the way. */
 const isTrustedDownload = (address: string) =>
   /^https:/i.test(address) || (/^http:/i.test(address) && isLoopbackServerUrl(address));
 
-/** Hands the update over to whoever installs it on this platform, and tells how far its download is. */
+/** Starts the update with the installer of the platform, and reports the progress of the download. */
 export async function launchAppUpdate(
   { downloadUrl, platform, currentVersion }: AppVersionStatus,
   onProgress: (progress: UpdateProgress) => void,

@@ -1,20 +1,20 @@
 import { apiConfig, hasJoinedAnotherServer, isLocalServerMode, isLoopbackServerUrl } from './device.ts';
 
-/** With which server this page works, for people. */
+/** Describes the server of this page to the user. */
 export function getConnectionInfo() {
   const server = apiConfig.apiBaseUrl || location.origin;
   const isOwn = isLocalServerMode() || isLoopbackServerUrl(server);
   const mode = hasJoinedAnotherServer() || !isOwn ? 'remote' : 'local';
   return {
     mode,
-    // Where the texts about it stand.
+    // Keys of the texts.
     modeLabel: `connection.${mode}.mode`,
     sourceLabel: `connection.source.${sourceOf(mode)}`,
     serverLabel: `connection.${mode}.server`,
     databaseLabel: `connection.${mode}.database`,
     details: `connection.${mode}.details`,
     apiBaseUrl: apiConfig.apiBaseUrl,
-    /** The machine that serves this page, for `serverLabel`. */
+    /** Host name of the server, for `serverLabel`. */
     machine: new URL(server).hostname,
   } as const;
 }

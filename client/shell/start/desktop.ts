@@ -1,4 +1,4 @@
-/** The desktop shell asks whether this window may show another terminal. */
+/** Request of the desktop shell to show another terminal in this window. */
 interface TerminalSwitchRequest {
   requestId: string;
   from: { label: string };
@@ -6,10 +6,10 @@ interface TerminalSwitchRequest {
   message?: string;
 }
 
-/** What the shell tells of itself, now and after each change. */
+/** State of the shell, and its changes. */
 export interface Watched<State> {
   getState?(): Promise<State>;
-  /** Gives the function that ends the subscription. */
+  /** Returns a function that ends the subscription. */
   onStateChange?(listener: (state: State) => void): () => void;
 }
 
@@ -25,7 +25,7 @@ export interface WindowHistory extends Watched<{ canGoBack: boolean; canGoForwar
   reload?(): void;
 }
 
-/** Where the machine's own server keeps its records. */
+/** Database settings of the server on this machine. */
 export interface ServerDatabaseConfig {
   mode: 'sqlite' | 'mysql';
   host: string;
@@ -46,25 +46,25 @@ export interface UpdateProgress {
 
 export interface ServerDatabaseBridge {
   get(): Promise<ServerDatabaseConfig | undefined>;
-  /** Gives what is stored then. */
+  /** Returns the stored settings. */
   save(config: ServerDatabaseConfig): Promise<ServerDatabaseConfig>;
-  /** Whether the server answers again. */
+  /** True if the server answers again. */
   restart(): Promise<boolean>;
 }
 
-/** What the desktop shell offers to the page. Every group and member may be missing. */
+/** Functions that the desktop shell offers to the page. Every group and member may be missing. */
 interface DesktopBridge {
   update?: {
     downloadAndInstall(update: { downloadUrl: string; version: string }): Promise<unknown>;
-    /** Gives the function that ends the subscription. */
+    /** Returns a function that ends the subscription. */
     onProgress?(listener: (progress: UpdateProgress) => void): () => void;
   };
   windowControls?: WindowControls;
   navigation?: WindowHistory;
   pos?: {
-    /** Gives the function that ends the subscription. */
+    /** Returns a function that ends the subscription. */
     onTerminalSwitch?(listener: (event: { message: string }) => void): () => void;
-    /** The shell changes the terminal only after a yes; a no says what stands in the way. */
+    /** The shell switches the terminal only if it is allowed; otherwise it shows the blockers. */
     onTerminalSwitchRequest?(listener: (request: TerminalSwitchRequest) => void): () => void;
     resolveTerminalSwitchRequest?(requestId: string, isAllowed: boolean, blockers?: string[]): void;
   };
@@ -79,12 +79,15 @@ declare global {
 
 export const desktop = () => globalThis.window?.lumidoraDesktop;
 
-/** How long the shell may take to answer. */
-const PATIENCE = 10_000;
+const SHELL_TIMEOUT_MS = 10_000;
 
-/** The shell's answer, or a failure with the message when none comes. */
-export const inTime = <Value>(answer: Promise<Value>, message = '', patience = PATIENCE): Promise<Value> =>
+/** Rejects with the message if the shell does not answer in time. */
+export const inTime = <Value>(
+  answer: Promise<Value>,
+  message = '',
+  timeout = SHELL_TIMEOUT_MS,
+): Promise<Value> =>
   Promise.race([
     answer,
-    new Promise<never>((_, fail) => setTimeout(() => fail(new Error(message)), patience)),
+    new Promise<never>((_, fail) => setTimeout(() => fail(new Error(message)), timeout)),
   ]);

@@ -1,14 +1,14 @@
 import { readStored, store } from '../storage.ts';
 import { deployment } from './deployment.ts';
 
-// A device works with the server of another device, with its own, or with the host that the page came from.
+// A device works with the server of another device, with its own, or with the host that served the page.
 
-const ADDRESS = 'lumidora:workspaceServerBaseUrl';
-const ROLE = 'lumidora:deploymentMode';
-const ENABLED = 'lumidora:localServerEnabled';
-const PENDING = 'lumidora:localServerSetupPending';
-const CREATED = 'lumidora:localCompanyCreated';
-const SESSION = { token: null, user: null };
+const SERVER_ADDRESS_KEY = 'lumidora:workspaceServerBaseUrl';
+const ROLE_KEY = 'lumidora:deploymentMode';
+const SERVER_ENABLED_KEY = 'lumidora:localServerEnabled';
+const SETUP_PENDING_KEY = 'lumidora:localServerSetupPending';
+const COMPANY_CREATED_KEY = 'lumidora:localCompanyCreated';
+const NO_SESSION = { token: null, user: null };
 
 export type ConnectionMode = 'local_server' | 'web_remote' | 'network_worker' | 'front_only';
 
@@ -21,7 +21,7 @@ export function normalizeServerUrl(text: string): string {
   return withoutApiPath(/^https?:\/\//i.test(address) ? address : `http://${address}`);
 }
 
-/** Whether the address means the machine that asks. */
+/** True if the address belongs to the device that uses it. */
 export function isLoopbackServerUrl(address: string): boolean {
   try {
     return ['localhost', '127.0.0.1', '[::1]'].includes(new URL(address).hostname);
@@ -30,7 +30,9 @@ export function isLoopbackServerUrl(address: string): boolean {
   }
 }
 
-/** A browser on another device gets the client of a phone from that phone, whose own address would mean the browser. */
+/**
+ * True on another device that got the client from a phone. The phone's own address would lead that device to itself.
+ */
 const isGuestOfPhone = () =>
   isLoopbackServerUrl(deployment.serverAddress) &&
   /^https?:$/.test(location.protocol) &&
@@ -44,29 +46,31 @@ const hasRemoteBuildTimeServer = () =>
   build.serverAddress !== '' && !isLoopbackServerUrl(build.serverAddress);
 
 const isMarkedAsLocalServer = () =>
-  readStored(ROLE) === 'local_server' || readStored(PENDING) === '1' || readStored(CREATED) === '1';
+  readStored(ROLE_KEY) === 'local_server' ||
+  readStored(SETUP_PENDING_KEY) === '1' ||
+  readStored(COMPANY_CREATED_KEY) === '1';
 
-/** The server of another device. A device that is its own server forgets an address that means itself. */
+/** Address of another device's server. On a device with its own server, a stored address of itself is removed. */
 function readStoredWorkspaceServerUrl(): string {
   if (isWebDeployment()) return '';
-  const address = readStored(ADDRESS) ?? '';
+  const address = readStored(SERVER_ADDRESS_KEY) ?? '';
   if (!address || !isMarkedAsLocalServer() || !isLoopbackServerUrl(address)) return address;
-  store(ADDRESS, null);
+  store(SERVER_ADDRESS_KEY, null);
   return '';
 }
 
 const isNetworkWorkerMode = () => !hasRemoteBuildTimeServer() && readStoredWorkspaceServerUrl() !== '';
 
-/** Whether this device runs its own server. */
+/** True if this device runs its own server. */
 export function isLocalServerMode(): boolean {
   if (isWebDeployment() || hasRemoteBuildTimeServer() || readStoredWorkspaceServerUrl()) return false;
-  return readStored(PENDING) === '1' || readStored(CREATED) === '1';
+  return readStored(SETUP_PENDING_KEY) === '1' || readStored(COMPANY_CREATED_KEY) === '1';
 }
 
-/** Whether this page asks the device that shows it: a phone does so from its first start until it joins another one. */
+/** True if the page uses the server on the same device, as a phone does until it is connected to another device. */
 export const asksOwnServer = () => isLoopbackServerUrl(build.serverAddress) && !hasJoinedAnotherServer();
 
-/** Whether there is a server to wait for before the screens can show anything. */
+/** True if the screens need a server that may still be starting. */
 export const needsServerReadinessCheck = () =>
   isWebDeployment() || build.serverAddress !== '' || isNetworkWorkerMode() || isLocalServerMode();
 
@@ -76,46 +80,62 @@ export function getConnectionMode(): ConnectionMode {
   return isNetworkWorkerMode() ? 'network_worker' : 'front_only';
 }
 
-/** Writes in the given order. A device that refuses to remember must not seem to have changed. */
-function writeRole(values: Record<string, string | null>) {
+/** Throws when storage fails, unlike `store()`, so that the device does not seem to have changed. Keeps the order. */
+function writeValues(values: Record<string, string | null>) {
   for (const [key, value] of Object.entries(values)) {
     if (value === null) localStorage.removeItem(key);
     else localStorage.setItem(key, value);
   }
 }
 
-// A company that was created here stays here: whoever comes back from another server finds this one again.
-const NO_OWN_SERVER = { [ENABLED]: null, [PENDING]: null };
+// `COMPANY_CREATED_KEY` stays: a device that comes back from another server finds its own company again.
+const NO_OWN_SERVER = { [SERVER_ENABLED_KEY]: null, [SETUP_PENDING_KEY]: null };
 
-// Whoever changes the role loads the page anew afterwards: the addresses below stay until then.
+// Callers reload the page after changing the role, because `apiConfig` is determined only once.
 
 export function connectToWorkspaceServer(address: string): string {
   const server = normalizeServerUrl(address);
   if (!server) throw new Error('Server URL is required');
-  writeRole({ [ADDRESS]: server, [ROLE]: 'network_worker', ...NO_OWN_SERVER, ...SESSION });
+  writeValues({
+    [SERVER_ADDRESS_KEY]: server,
+    [ROLE_KEY]: 'network_worker',
+    ...NO_OWN_SERVER,
+    ...NO_SESSION,
+  });
   return server;
 }
 
 export const resetToFrontOnlyMode = () =>
-  writeRole({ [ADDRESS]: null, [ROLE]: 'front_only', ...NO_OWN_SERVER, ...SESSION });
+  writeValues({ [SERVER_ADDRESS_KEY]: null, [ROLE_KEY]: 'front_only', ...NO_OWN_SERVER, ...NO_SESSION });
 
 export const beginLocalServerSetup = () =>
-  writeRole({ [ADDRESS]: null, [ENABLED]: '1', [PENDING]: '1', [ROLE]: 'local_server' });
+  writeValues({
+    [SERVER_ADDRESS_KEY]: null,
+    [SERVER_ENABLED_KEY]: '1',
+    [SETUP_PENDING_KEY]: '1',
+    [ROLE_KEY]: 'local_server',
+  });
 
 export const markLocalCompanyCreated = () =>
-  writeRole({ [ADDRESS]: null, [PENDING]: null, [ENABLED]: '1', [CREATED]: '1', [ROLE]: 'local_server' });
+  writeValues({
+    [SERVER_ADDRESS_KEY]: null,
+    [SETUP_PENDING_KEY]: null,
+    [SERVER_ENABLED_KEY]: '1',
+    [COMPANY_CREATED_KEY]: '1',
+    [ROLE_KEY]: 'local_server',
+  });
 
-/** The server of this page, for as long as the page lives. An empty address means the one that served it. */
+/** Addresses of the server; an empty `apiBaseUrl` means the one that served the page. */
 export const apiConfig = (() => {
   const stored = hasRemoteBuildTimeServer() ? '' : readStoredWorkspaceServerUrl();
   const apiBaseUrl = withoutApiPath(stored || build.serverAddress);
   return { apiBaseUrl, apiUrl: `${apiBaseUrl}/api` };
 })();
 
-/** Whether this page works with another server than it would without anybody's choice. */
+/** True if the device was connected to another server than the build's. */
 export const hasJoinedAnotherServer = () => apiConfig.apiBaseUrl !== withoutApiPath(build.serverAddress);
 
-/** Where an uploaded picture can be fetched; undefined for what is no such picture. */
+/** URL of an uploaded picture; undefined if the value is none. */
 export function pictureAddress(stored: string | null | undefined): string | undefined {
   if (!stored) return undefined;
   if (/^https?:\/\//.test(stored)) return stored;

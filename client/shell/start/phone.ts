@@ -1,11 +1,11 @@
 import { readStored } from '../storage.ts';
 
-/** Runs the server inside the app. */
+/** Plugin that runs the server inside the app. */
 interface EmbeddedRuntime {
   start(entry: string, done: (error?: unknown) => void, options: { redirectOutputToLogcat: boolean }): void;
 }
 
-/** The app's own plugin: keeps the server alive while another app is in front, and opens addresses outside. */
+/** The app's own plugin: keeps the server running in the background, and opens addresses in the browser. */
 interface ServerPower {
   setServerPowerMode(mode: { enabled: boolean }): Promise<unknown>;
   getStatus(): Promise<{ enabled: boolean }>;
@@ -19,8 +19,8 @@ declare global {
   }
 }
 
-const RETRY_PERIOD = 250;
-const MOST_RETRIES = 60;
+const RETRY_MS = 250;
+const MAX_RETRIES = 60;
 
 export const isPhoneApp = () => window.Capacitor?.isNativePlatform() ?? false;
 
@@ -29,9 +29,9 @@ export const serverPower = () => (isPhoneApp() ? window.Capacitor?.Plugins.Lumid
 const getEmbeddedServerEntry = () => readStored('lumidora:androidBackendModuleEntry') || 'main.js';
 
 let isStartRequested = false;
-let retries: ReturnType<typeof setInterval> | undefined;
+let retryTimer: ReturnType<typeof setInterval> | undefined;
 
-/** Whether this call has asked the runtime to start the server. */
+/** Starts the server once; true if this call did it. */
 function startEmbeddedServer(): boolean {
   if (isStartRequested || !window.nodejs) return false;
   isStartRequested = true;
@@ -45,18 +45,18 @@ function startEmbeddedServer(): boolean {
   return true;
 }
 
-/** Starts the server now, or as soon as the app has its runtime ready. */
+/** Starts the server now, or as soon as the app's runtime is ready. */
 export function ensureEmbeddedServerStarted() {
   if (startEmbeddedServer()) return;
   document.addEventListener('deviceready', startEmbeddedServer, { once: true });
-  if (retries) return;
+  if (retryTimer) return;
   let count = 0;
-  retries = setInterval(() => {
+  retryTimer = setInterval(() => {
     count += 1;
-    if (!startEmbeddedServer() && count < MOST_RETRIES) return;
-    clearInterval(retries);
-    retries = undefined;
-  }, RETRY_PERIOD);
+    if (!startEmbeddedServer() && count < MAX_RETRIES) return;
+    clearInterval(retryTimer);
+    retryTimer = undefined;
+  }, RETRY_MS);
 }
 
 export async function applyServerPowerMode(enabled: boolean) {
@@ -76,7 +76,7 @@ async function getServerPowerStatus(): Promise<{ enabled: boolean }> {
   }
 }
 
-/** Starts the phone's server and keeps it awake, or lets the phone put it to sleep. Tells whether it stays awake now. */
+/** Starts the phone's server and keeps it awake, or lets the phone suspend it. Returns whether it stays awake. */
 export async function keepServerAwake(enabled: boolean): Promise<boolean> {
   if (enabled) ensureEmbeddedServerStarted();
   await applyServerPowerMode(enabled);

@@ -2,14 +2,14 @@ import { useEffect, useState } from 'react';
 import type { TextKey } from '../texts/translator.ts';
 import { apiConfig, type ConnectionMode, getConnectionMode, needsServerReadinessCheck } from './device.ts';
 
-const PROBE_LIMIT = 20_000;
-/** How long one try waits. A slow server counts as there all the same, once it has answered any of them. */
-const TRY = 900;
-const PAUSE = 550;
-const TRIES_OF_REMOTE_SERVER = 22;
-/** The own server is waited for without end; the bar is full near this try. */
-const SCALE_OF_OWN_SERVER = 82;
-const LATE_START = 55;
+const PROBE_TIMEOUT_MS = 20_000;
+/** Time until the next attempt begins. A late answer to an earlier attempt counts, too. */
+const ATTEMPT_MS = 900;
+const PAUSE_MS = 550;
+const MAX_REMOTE_ATTEMPTS = 22;
+/** The device's own server is awaited without limit. The progress bar is full near this attempt. */
+const FULL_BAR_ATTEMPTS = 82;
+const LATE_START_ATTEMPT = 55;
 
 interface ServerReadiness {
   state: 'checking' | 'ready' | 'failed';
@@ -18,17 +18,17 @@ interface ServerReadiness {
   mode: ConnectionMode;
 }
 
-/** Whether a server answers now. */
+/** True if a server answers now. */
 export async function probeServerHealth(address = apiConfig.apiBaseUrl): Promise<boolean> {
   try {
-    const signal = AbortSignal.timeout(PROBE_LIMIT);
+    const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS);
     return (await fetch(`${address}/health`, { cache: 'no-store', signal })).ok;
   } catch {
     return false;
   }
 }
 
-/** What to tell somebody who waits, by the number of the try. */
+/** Text of the progress, by the number of the attempt. */
 function getBootStatusText(mode: ConnectionMode, attempt: number): TextKey {
   const isRemote = mode === 'web_remote' || mode === 'network_worker';
   const group = mode === 'web_remote' ? 'web' : 'network';
@@ -39,7 +39,7 @@ function getBootStatusText(mode: ConnectionMode, attempt: number): TextKey {
   if (attempt <= 3) return 'startUp.local.first';
   if (attempt <= 8) return 'startUp.local.second';
   if (attempt <= 21) return 'startUp.local.third';
-  if (attempt < LATE_START) return 'startUp.local.fourth';
+  if (attempt < LATE_START_ATTEMPT) return 'startUp.local.fourth';
   return attempt % 12 === 0 ? 'startUp.stillStarting' : 'startUp.local.fifth';
 }
 
@@ -53,30 +53,30 @@ function firstState(): ServerReadiness {
   return { state: 'checking', progress: 8, status: 'startUp.preparing', mode };
 }
 
-/** Asks the server again and again until it answers. A remote one is given up after half a minute. */
+/** Polls the server until it answers. A remote server counts as unreachable after half a minute. */
 export function useServerReadiness() {
   const [readiness, setReadiness] = useState(firstState);
   const [round, setRound] = useState(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new round starts the check again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each round runs the check again
   useEffect(() => {
     let isCancelled = false;
-    let isThere = false;
+    let hasAnswered = false;
     const { state, mode } = firstState();
     const isOwn = mode === 'local_server';
-    const scale = isOwn ? SCALE_OF_OWN_SERVER : TRIES_OF_REMOTE_SERVER;
+    const scale = isOwn ? FULL_BAR_ATTEMPTS : MAX_REMOTE_ATTEMPTS;
 
     async function check() {
       for (let attempt = 1; !isCancelled && (isOwn || attempt <= scale); attempt += 1) {
         const progress = Math.min(96, Math.max(8, Math.round((attempt / scale) * 100)));
         setReadiness({ state: 'checking', progress, status: getBootStatusText(mode, attempt), mode });
         const answer = probeServerHealth().then(isHealthy => {
-          isThere ||= isHealthy;
+          hasAnswered ||= isHealthy;
         });
-        await Promise.race([answer, pause(TRY)]);
+        await Promise.race([answer, pause(ATTEMPT_MS)]);
         if (isCancelled) return;
-        if (isThere) return setReadiness({ ...READY, mode });
-        await pause(PAUSE);
+        if (hasAnswered) return setReadiness({ ...READY, mode });
+        await pause(PAUSE_MS);
       }
       const status = mode === 'network_worker' ? 'startUp.noNetworkDesc' : 'startUp.noServerDesc';
       if (!isCancelled) setReadiness({ state: 'failed', progress: 100, status, mode });

@@ -2,40 +2,40 @@ import { writePlain } from '../values/formatting.ts';
 import type * as entrance from './es/entrance.ts';
 import type * as shop from './es/shop.ts';
 
-/** All texts, by section. The Spanish ones say which there are; a text missing in English is a type error. */
+/** All texts, by section. The Spanish ones define the keys; a missing English text is a type error. */
 export type Dictionary = typeof entrance & typeof shop;
 
 type Path<Group> = {
   [Name in keyof Group & string]: Group[Name] extends string ? Name : `${Name}.${Path<Group[Name]>}`;
 }[keyof Group & string];
 
-/** Where a text stands: "auth.login.title". */
+/** Path of a text, such as "auth.login.title". */
 export type TextKey = Path<Dictionary>;
 
 export type Translate = (key: TextKey, values?: Record<string, string | number | null | undefined>) => string;
 
-const PLACES = /{{(\w+)(?:\|(.*?)\|(.*?))?}}/g;
+const PLACEHOLDERS = /{{(\w+)(?:\|(.*?)\|(.*?))?}}/g;
 
 const fill = (text: string, values: Parameters<Translate>[1] = {}) =>
-  text.replace(PLACES, (_, name, one, many) => {
+  text.replace(PLACEHOLDERS, (_, name, one, many) => {
     const given = values[name] ?? '';
     const value = typeof given === 'number' ? writePlain(given) : given;
     return (value === '1' ? one : many) ?? value;
   });
 
-/** Finds texts and puts the values in their places: {{count}} {{count|sale|sales}}. */
+/** Returns a function that finds texts and fills in their placeholders: {{count}} {{count|sale|sales}}. */
 export function translator(dictionary: object): Translate {
   return (key, values) => fill(find(dictionary, key) ?? key, values);
 }
 
-/** A message in other words, where they are known. So is what stands in its places, which may be empty. */
+/** Translates a message by patterns with placeholders. The values of the placeholders are translated as well. */
 export function reword(message: string, known: Record<string, string> = {}): string {
   for (const [pattern, words] of Object.entries(known)) {
-    const plain = pattern.replace(/[.()"?]/g, '\\$&').replace(PLACES, '(?<$1>.*)');
+    const plain = pattern.replace(/[.()"?]/g, '\\$&').replace(PLACEHOLDERS, '(?<$1>.*)');
     const found = new RegExp(`^${plain}$`, 's').exec(message);
     if (!found) continue;
-    const places = Object.entries(found.groups ?? {});
-    return fill(words, Object.fromEntries(places.map(([name, text]) => [name, reword(text, known)])));
+    const values = Object.entries(found.groups ?? {});
+    return fill(words, Object.fromEntries(values.map(([name, text]) => [name, reword(text, known)])));
   }
   return message;
 }

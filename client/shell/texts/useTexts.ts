@@ -9,8 +9,8 @@ const spanish = {
   shop: () => import('./es/shop.ts'),
 };
 
-/** What everybody needs, what connects a device, and what is needed after sign-in, each in the language that is spoken. */
-const volumes: Record<Language, typeof spanish> = {
+/** Loaders of the texts by language: those needed everywhere, for connecting a device, and after the sign-in. */
+const loaders: Record<Language, typeof spanish> = {
   es: spanish,
   en: {
     entrance: () => import('./en/entrance.ts'),
@@ -21,9 +21,9 @@ const volumes: Record<Language, typeof spanish> = {
 
 interface Texts {
   t: Translate;
-  /** A message of the server in the user's language, where the client knows it. */
+  /** Translates a message of the server, if its translation is known. */
   explain: (message: string) => string;
-  /** A thing that the server calls by an English name. */
+  /** Translates an English name that the server uses. */
   wordFor: (name: string) => string;
   language: Language;
 }
@@ -36,38 +36,38 @@ const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => 
 });
 
 const texts = createStore(textsOf(spanishEntrance, 'es'));
-const opened = new Set<'device' | 'shop'>();
+const openedVolumes = new Set<'device' | 'shop'>();
 
-/** The texts of every screen; it is drawn again when the language changes. */
+/** Hook for the texts in the chosen language. */
 export const useTexts = texts.use;
 
-/** The same for code that is no component. */
+/** The same for code outside of components. */
 export const currentTexts = texts.get;
 
-/** The language that was chosen last; its texts may still be on their way. */
+/** The language that was chosen last; its texts may still be loading. */
 let chosen: Language = 'es';
 
 export async function setLanguage(language: Language): Promise<void> {
   chosen = language;
-  await speakChosen().catch(error => {
+  await loadChosen().catch(error => {
     chosen = currentTexts().language;
     throw error;
   });
 }
 
-async function speakChosen(): Promise<void> {
+async function loadChosen(): Promise<void> {
   const language = chosen;
-  const { entrance, ...others } = volumes[language];
-  const names = [...opened];
+  const { entrance, ...others } = loaders[language];
+  const names = [...openedVolumes];
   const loaded = await Promise.all([entrance(), ...names.map(name => others[name]())]);
-  // Somebody has chosen again meanwhile, or another volume was opened, and its texts would be lost.
-  if (language !== chosen || opened.size > names.length) return speakChosen();
+  // Meanwhile another language was chosen, or more texts were requested, which would be missing.
+  if (language !== chosen || openedVolumes.size > names.length) return loadChosen();
   texts.set(textsOf(Object.assign({}, ...loaded), language));
   persistLanguage(language);
 }
 
-/** Loads the texts of some screens, before the first of them shows. */
+/** Loads a group of texts, before the first screen that needs them is shown. */
 export async function openTexts(volume: 'device' | 'shop') {
-  opened.add(volume);
-  await speakChosen();
+  openedVolumes.add(volume);
+  await loadChosen();
 }

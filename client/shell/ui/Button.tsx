@@ -4,11 +4,11 @@ import { classes, type Tone } from './classes.ts';
 import './button.css';
 
 interface ButtonProps extends ComponentProps<'button'> {
-  /** The primary one is the next step; a screen has one. */
+  /** Primary is the next step; a screen has one such button. */
   kind?: 'primary' | 'soft' | 'quiet';
   tone?: Tone;
   icon?: LucideIcon;
-  /** What the button started is under way. */
+  /** True while the action of the button runs. */
   isBusy?: boolean;
 }
 
@@ -30,7 +30,7 @@ export function Button({ kind, tone, icon, isBusy, className, children, disabled
 
 interface IconButtonProps extends Omit<ButtonProps, 'children'> {
   icon: LucideIcon;
-  /** What the icon means, for those who cannot see it or do not know it. */
+  /** Name of the action, as tooltip and for screen readers. */
   label: string;
 }
 

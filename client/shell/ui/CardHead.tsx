@@ -5,18 +5,18 @@ import './cardHead.css';
 interface CardHeadProps {
   title: string;
   note?: ReactNode;
-  /** The note waits for a wide window. */
+  /** Hides the note on phones. */
   hasSpareNote?: boolean;
-  /** Another card heads the screen. */
+  /** True if the card is not the main one of the screen: its title is then an h2. */
   isPart?: boolean;
   className?: string;
   /** Search and filters. */
   tools?: ReactNode;
-  /** What can be done here. */
+  /** Actions. */
   children?: ReactNode;
 }
 
-/** The heading of a card. */
+/** Header of a card, with title, tools and actions. */
 export function CardHead(props: CardHeadProps) {
   const { title, note, hasSpareNote, isPart, className, tools, children } = props;
   const Title = isPart ? 'h2' : 'h1';

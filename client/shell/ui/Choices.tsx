@@ -4,13 +4,13 @@ import './choices.css';
 
 interface CheckProps extends ComponentProps<'input'> {
   label: string;
-  /** What it does, or why it cannot be ticked. */
+  /** Explains the option, or why it is disabled. */
   note?: string | undefined;
-  /** Stands for several things of which only some are ticked. */
+  /** True if it stands for several options of which only some are checked. */
   isMixed?: boolean;
 }
 
-/** A box to tick, with its words; the whole line can be pressed. */
+/** Checkbox with a label; the whole line can be clicked. */
 export function Check({ label, note, isMixed, ...more }: CheckProps) {
   const showMixed = (box: HTMLInputElement | null) => {
     if (box) box.indeterminate = isMixed === true;
@@ -33,11 +33,11 @@ interface ChoiceProps<Value extends string> {
   options: readonly { value: Value; text: string }[];
   value: Value;
   onChoose: (value: Value) => void;
-  /** Tabs of the library weigh too much for the sign-in page. */
+  /** Radio buttons can look like tabs, because the tabs of Radix are too large a download for the sign-in page. */
   look?: 'choice' | 'tabs' | 'methods';
 }
 
-/** One of a few, all of them in sight. */
+/** Radio buttons for a few options. */
 export function Choice<Value extends string>(props: ChoiceProps<Value>) {
   const { label, options, value, onChoose, look = 'choice' } = props;
   const name = useId();

@@ -12,33 +12,33 @@ import './rowCards.css';
 export interface Column<Row> {
   title: string;
   cell: (row: Row) => ReactNode;
-  /** Where it stands when a row becomes a card on a phone. A column without a place is left out there. */
+  /** Position when a row becomes a card on a phone. Columns without a position are hidden there. */
   place?: 'item-cell' | 'figure' | 'detail' | 'row-actions';
-  /** Money and quantities stand on the right. */
+  /** Aligns amounts and quantities to the right. */
   isAmount?: boolean;
-  /** A code stays in one piece, and a name breaks between its words. */
+  /** A code is not wrapped; a name is wrapped between its words only. */
   text?: 'code' | 'name';
-  /** Waits for a wide window. */
+  /** Hidden in narrow windows. */
   isSpare?: boolean;
-  /** By what a press on the title sorts, where the table has an order to choose. */
+  /** Key for sorting by this column; undefined if it cannot be sorted. */
   sortKey?: string;
 }
 
 interface DataTableProps<Row> {
   query: Reading<readonly Row[]> & Partial<Pick<Among<Row>, 'narrowedBy'>>;
-  /** Those that have nothing for the user are left out. */
+  /** False for columns that the user has no access to. */
   columns: readonly (Column<Row> | false)[];
   keyOf: (row: Row) => string | number;
-  /** Tints a row that needs attention; a word in it says why. */
+  /** Colour of a row that needs attention. A word in the row must say why. */
   toneOf?: ((row: Row) => Tone | undefined) | undefined;
   sort?: Sort;
-  /** On a phone a row tells everything as well, or has an action that does. */
+  /** True if a row on a phone shows everything or has an action for that. Otherwise a press shows all columns. */
   isWhole?: boolean;
-  /** Says what belongs here, and offers the first step. */
+  /** Explains what will be listed here, and offers the first step. */
   empty: ReactNode;
 }
 
-/** A list from the server in any state: on its way, failed, empty or full. */
+/** Table for the result of a query, also while it loads, after a failure, and without rows. */
 export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: DataTableProps<Row>) {
   const columns = props.columns.filter(column => column !== false);
   const isCut = !props.isWhole && columns.some(({ place }) => !place);
@@ -73,7 +73,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
                 </td>
               ))}
             </tr>
-          )) ?? <WaitingRows columns={columns} />}
+          )) ?? <SkeletonRows columns={columns} />}
         </tbody>
       </table>
       {query.readOn && error ? <Failure of={{ ...query, refetch: query.readOn }} /> : end}
@@ -81,7 +81,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
   );
 }
 
-/** Who reads a long list on meets a row again when others were added before it meanwhile. */
+/** Removes duplicates: rows added at the top meanwhile move others to the next page, where they are read again. */
 const rowsByKey = <Row,>(rows: readonly Row[] | undefined, keyOf: DataTableProps<Row>['keyOf']) =>
   rows && [...new Map(rows.map(row => [keyOf(row), row]))];
 
@@ -90,7 +90,7 @@ const classOf = ({ place, isAmount, isSpare }: Column<never>) =>
 
 const WIDTHS = ['62%', '44%', '71%', '53%', '58%'];
 
-function WaitingRows({ columns }: { columns: readonly Column<never>[] }) {
+function SkeletonRows({ columns }: { columns: readonly Column<never>[] }) {
   const { t } = useTexts();
   return WIDTHS.map((width, index) => (
     <tr key={width}>

@@ -5,16 +5,16 @@ import { TextField } from './Field.tsx';
 
 interface DateFieldProps {
   label: string;
-  /** Ties it to its form, with the rule that it brings along. */
+  /** Registers the input in its form, with the validation of this field. */
   field: (rule: Pick<RegisterOptions, 'validate'>) => UseFormRegisterReturn;
 }
 
-/** A day that may be left out. */
+/** Optional date. */
 export function DateField({ field, ...more }: DateFieldProps) {
   const { t } = useTexts();
   const input = useRef<HTMLInputElement>(null);
   const { ref, ...tied } = field({
-    // A date without its year has no value at all, and "27" is taken for the year 27.
+    // An incomplete date has an empty value, and "27" is read as the year 27.
     validate: () => input.current?.validity.valid || t('controls.badDate'),
   });
   return (

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import './detailsList.css';
 
-/** What has no value is left out. */
+/** Entries whose value is undefined are left out. */
 export type Details = readonly (readonly [label: string, value: ReactNode])[];
 
-/** What is known of something. */
+/** List of labelled values. */
 export function DetailsList({ details, className = 'details' }: { details: Details; className?: string }) {
   return (
     <dl className={className}>

@@ -10,71 +10,71 @@ import './dialog.css';
 
 interface DialogProps {
   title: ReactNode;
-  /** What the dialog is for, read out by screen readers only. */
+  /** Purpose of the dialog, for screen readers only. */
   description?: string | undefined;
-  /** Without it nobody can pass the dialog over. */
+  /** Undefined for a dialog that cannot be closed. */
   onClose?: (() => void) | undefined;
   children: ReactNode;
-  /** The buttons that end it, the next step last. */
+  /** The buttons; the next step is the last one. */
   footer?: ReactNode;
   className?: string | undefined;
 }
 
-/** From where each closed dialog had the focus. */
+/** The element that had the focus before each dialog opened, also for closed dialogs. */
 const openers = new WeakMap<Element, Element | null>();
 
-/** What stood in a closed dialog is gone, so the focus goes to where that dialog had it from. */
-function giveFocusBack(opener: Element | null) {
+/** An opener inside a closed dialog no longer exists, so the focus goes to the opener of that dialog. */
+function restoreFocus(opener: Element | null) {
   const closed = opener?.isConnected ? null : opener?.closest('.dialog');
-  if (closed) giveFocusBack(openers.get(closed) ?? null);
+  if (closed) restoreFocus(openers.get(closed) ?? null);
   else if (opener instanceof HTMLElement) opener.focus();
 }
 
-/** Radix gives the focus back to a trigger of its own only, and here any button may open a dialog. */
+/** Radix returns the focus only to its own triggers, but any button can open a dialog here. */
 function useFocusReturn() {
-  // Taken down at once: a field of the dialog may grab the focus, or the dialog before it go and leave it nowhere.
+  // Read at the first render: later, a field may have taken the focus, or a closed dialog removed it.
   const opener = useRef(document.activeElement);
   return (event: Event) => {
     event.preventDefault();
     openers.set(event.target as Element, opener.current);
-    giveFocusBack(opener.current);
+    restoreFocus(opener.current);
     leaveSubmitted();
   };
 }
 
-/** Its first button closes it, and Enter would do so unread. */
+/** Focuses the dialog itself. Radix would focus its first button, which closes it, so that Enter would do so unread. */
 function focusDialog(event: Event) {
   event.preventDefault();
   (event.target as HTMLElement).focus();
 }
 
-/** Whoever closes a notification, or moves the window, is not done with the dialog below. */
-const isAbove = ({ target }: Event) =>
+/** True for notifications and the window bar: pressing them must not close the dialog. */
+const isOutsideDialogs = ({ target }: Event) =>
   target instanceof Element && target.closest('.toast, .window-bar') !== null;
 
-/** Whether somebody writes in a form of the dialog, or changes it with a button or from a list. */
-function isWork({ type, target, currentTarget }: SyntheticEvent): boolean {
+/** True if the event changes a form in the dialog: by typing, with a button, or by choosing an option. */
+function isEdit({ type, target, currentTarget }: SyntheticEvent): boolean {
   if (!(target instanceof Element)) return false;
-  // What happens in a dialog above this one arrives here too.
+  // React also passes on events of dialogs that were opened from this one.
   const dialog = target.closest('.dialog');
   if (dialog && dialog !== currentTarget) return false;
   return target.closest(type === 'click' ? '.form button, [role=option]' : 'form') !== null;
 }
 
-/** Open for as long as it is there. Escape or a press beside it closes it, unless that would throw work away. */
+/** Dialog that is open while it is mounted. Escape or a press outside closes it, unless input would be lost. */
 export function Dialog(props: DialogProps) {
   const { title, description, onClose, children, footer, className } = props;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   useOwnPlace();
   const [openedAt] = useState(() => performance.now());
-  const holdsWork = useRef(false);
-  const notice = (event: SyntheticEvent) => {
-    if (isWork(event)) holdsWork.current = true;
+  const hasEdits = useRef(false);
+  const trackWork = (event: SyntheticEvent) => {
+    if (isEdit(event)) hasEdits.current = true;
   };
-  // A receipt opens long after the press that asks for it, and has to be read before a press beside it closes it.
+  // A receipt appears long after the click that requested it. A press outside must not close it before it can be read.
   const keepsOpen = (event: Event) =>
-    holdsWork.current || isAbove(event) || performance.now() - openedAt < READ_MS;
+    hasEdits.current || isOutsideDialogs(event) || performance.now() - openedAt < READ_MS;
   return (
     <Window.Root open onOpenChange={() => onClose?.()}>
       <Window.Portal>
@@ -82,9 +82,9 @@ export function Dialog(props: DialogProps) {
         <Window.Content
           className={classes('dialog', className)}
           {...(!description && { 'aria-describedby': undefined })}
-          onInput={notice}
-          onClick={notice}
-          onEscapeKeyDown={event => holdsWork.current && event.preventDefault()}
+          onInput={trackWork}
+          onClick={trackWork}
+          onEscapeKeyDown={event => hasEdits.current && event.preventDefault()}
           onInteractOutside={event => keepsOpen(event) && event.preventDefault()}
           onOpenAutoFocus={focusDialog}
           onCloseAutoFocus={returnFocus}
@@ -106,27 +106,27 @@ export function Dialog(props: DialogProps) {
   );
 }
 
-/** Something that is being stored. */
+/** State of a change that is being saved. */
 export interface Saving {
   isPending: boolean;
-  /** Whether its answer was lost. Nobody has to wait for it: what was sent stays in sight. */
+  /** True if the answer was lost. The user may then close the dialog, because `OutboxNotice` shows the result. */
   isLost?: boolean;
 }
 
 interface ConfirmationDialogProps {
   title: string;
-  /** What will happen, and whether it can be taken back. */
+  /** Says what will happen, and if it can be undone. */
   children: ReactNode;
-  /** The deed itself, as in "Delete". */
+  /** Label of the confirming button, as "Delete". */
   action: string;
-  /** Destructive, unless it says otherwise. */
+  /** Destructive by default. */
   tone?: Tone;
   saving?: Saving;
   onConfirm: () => void;
   onClose: () => void;
 }
 
-/** Asks before something is lost. */
+/** Asks for confirmation before something is lost. */
 export function ConfirmationDialog(props: ConfirmationDialogProps) {
   const { title, children, action, tone = 'bad', saving, onConfirm, onClose } = props;
   const { isPending: isBusy = false, isLost = false } = saving ?? {};

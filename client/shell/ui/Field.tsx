@@ -5,15 +5,17 @@ import './field.css';
 
 export interface Explained {
   label: string;
-  /** What is wrong with the value, in the user's language. */
+  /** Validation message, in the user's language. */
   error?: string | undefined;
   note?: string;
-  /** Takes the whole line of a form with several columns. */
+  /** Spans all columns of the form. */
   isWhole?: boolean;
 }
 
 interface FieldProps extends Explained {
-  /** Draws the control, with what ties it to its label and messages, and with all that the field was given for it. */
+  /**
+   * Renders the control with the attributes that connect it to its label and messages, and with all other properties.
+   */
   children: (control: { id: string; 'aria-invalid'?: true; 'aria-describedby'?: string }) => ReactNode;
 }
 
@@ -40,7 +42,7 @@ export function Field({ label, error, note, isWhole, children, ...ofControl }: F
 }
 
 interface TextFieldProps extends Explained, ComponentProps<'input'> {
-  /** What stands inside the frame, before or behind the text: a unit, an icon, a button. */
+  /** Content inside the frame, before or after the text: a unit, an icon, a button. */
   before?: ReactNode;
   after?: ReactNode;
 }
@@ -64,7 +66,7 @@ export const TextArea = (props: Explained & ComponentProps<'textarea'>) => (
 );
 
 interface SelectFieldProps extends Explained, ComponentProps<'select'> {
-  /** What stands behind the list: a way to add what it lacks. */
+  /** Content after the list, such as a button to add a missing option. */
   after?: ReactNode;
 }
 
@@ -85,7 +87,7 @@ interface OptionsProps {
   of: readonly (readonly [value: string | number | undefined, text: ReactNode])[] | undefined;
 }
 
-/** What a list offers, in its order. */
+/** Options of a select field, in the given order. */
 export const Options = ({ of: options = [] }: OptionsProps) =>
   options.map(([value, text]) => (
     <option key={value} value={value}>

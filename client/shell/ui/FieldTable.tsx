@@ -6,23 +6,23 @@ export interface FieldColumn<Row> {
   key: string;
   title: string;
   cell: (row: Row, index: number) => ReactNode;
-  /** Money and quantities stand on the right. */
+  /** Aligns amounts and quantities to the right. */
   isAmount?: boolean;
   total?: ReactNode;
 }
 
-/** Who sees a field knows its row; who hears it has to be told. */
+/** Labels of a field in a table: the column's title, and for screen readers also the row. */
 export const namesOf = (title: string, row: string) => ({ label: title, 'aria-label': `${row} · ${title}` });
 
 interface FieldTableProps<Row> {
-  /** The first one says what a row is about. */
+  /** The first column names the row. */
   columns: readonly FieldColumn<Row>[];
   rows: readonly Row[];
   keyOf: (row: Row) => string | number;
   hasTotals?: boolean;
 }
 
-/** A form with the same fields for several things. Where the window is narrow each of them is a card. */
+/** Table with the same fields for several records. In a narrow window, each record is a card. */
 export function FieldTable<Row>({ columns, rows, keyOf, hasTotals }: FieldTableProps<Row>) {
   const cellsOf = (contentOf: (column: FieldColumn<Row>) => ReactNode) =>
     columns.map((column, position) => {

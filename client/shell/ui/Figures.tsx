@@ -6,7 +6,7 @@ import './figures.css';
 
 export interface Figure {
   label: string;
-  /** None until it has been read. */
+  /** Undefined until it has been read. */
   value: string | number | undefined;
   note?: string | undefined;
   tone?: Tone;
@@ -14,16 +14,16 @@ export interface Figure {
 
 interface FiguresProps {
   figures: readonly Figure[];
-  /** What has not been read by now will not come. */
+  /** True if missing values will not be loaded any more. */
   hasFailed: boolean;
 }
 
-/** What matters most about a list, before the list. */
+/** The most important numbers of a list, shown above it. */
 export function Figures({ figures, hasFailed }: FiguresProps) {
   const { t } = useTexts();
   const missing = hasFailed ? t('common.notAvailable') : <Skeleton width="3rem" />;
   return (
-    // Where they do not fit side by side they scroll, and that must be possible with keys, too.
+    // Focusable, so that the row can also be scrolled with the keyboard when it does not fit.
     <dl className="figures strip" tabIndex={0}>
       {figures.map(({ label, value = missing, note, tone }) => (
         <div key={label} className={tone}>

@@ -8,32 +8,33 @@ import { Failure, Notice, SkeletonLines } from './Signs.tsx';
 
 interface FormDialogProps {
   title: string;
-  /** What the dialog is for, read out by screen readers only. */
+  /** Purpose of the dialog, for screen readers only. */
   description?: string;
   note?: string;
-  /** What the button says that stores the form. */
+  /** Label of the button that saves the form. */
   submit: string;
-  /** Says that storing it does harm. */
+  /** Colour of that button, for changes that do harm. */
   tone?: Tone | undefined;
   saving?: Saving;
-  /** False while there is nothing yet that could be stored. */
+  /** False while there is nothing to save. */
   isReady?: boolean;
   onSubmit: () => void;
   onClose: () => void;
-  /** Where closing leads to, for a form that has to be answered: nobody leaves it by chance. */
+  /**
+   * Label of the button that leaves a form which must be answered. The dialog then cannot be closed in any other way.
+   */
   wayOut?: string | undefined;
-  /** What the button says that closes it, where closing takes nothing back. */
+  /** Label of the closing button, if closing does not undo anything. */
   closing?: string;
   className?: string;
-  /** The record that the form changes. Until it has been read, nothing can be stored. */
+  /** The record that the form changes. The form cannot be saved before it was read. */
   record?: Reading<unknown> | undefined;
   children: ReactNode;
 }
 
 /**
- * Whoever opens a form wants to write, and the close button before it would take the first key. Writing begins in the
- * field with `data-first`, or else in the first one. Fingers press the field that they want: a keyboard on the screen
- * would move it away.
+ * Moves the focus to the field with `data-first`, or to the first one: otherwise the closing button before the form
+ * would receive the first key. Not on touch screens, where the on-screen keyboard would move the fields away.
  */
 export function useFocusOnFields(areThere: boolean) {
   const form = useRef<HTMLFormElement>(null);
@@ -43,13 +44,13 @@ export function useFocusOnFields(areThere: boolean) {
     const findField = (selector: string) => form.current?.querySelector<HTMLElement>(selector);
     const field =
       findField('[data-first]') ?? findField(':is(input:not([type=radio]), select, textarea):enabled');
-    // A form that was read writes its values right after this, and that would undo what the focus selects.
+    // After reading a record, the form sets its values right after this effect, which would remove the selection.
     queueMicrotask(() => field?.focus());
   }, [areThere]);
   return form;
 }
 
-/** A form in a dialog, for a new record or for one that is there. */
+/** Dialog with a form, for a new or an existing record. */
 export function FormDialog(props: FormDialogProps) {
   const { title, note, submit, tone, saving, isReady = true } = props;
   const { onSubmit, onClose, wayOut, closing, record, children } = props;
@@ -63,7 +64,7 @@ export function FormDialog(props: FormDialogProps) {
   const close = () => mayClose && onClose();
   const send = (event: FormEvent) => {
     event.preventDefault();
-    // A dialog may stand inside the form of another one.
+    // The dialog may be rendered inside the form of another one, which React would submit, too.
     event.stopPropagation();
     if (!canBeStored || isBusy) return;
     const undecided = fields.current?.querySelector<HTMLElement>('[data-undecided]');

@@ -3,11 +3,11 @@ import type { ReactNode } from 'react';
 interface FormHeadProps {
   title: ReactNode;
   note?: string | undefined;
-  /** What can be done with this part of the form. */
+  /** Actions for this part of the form. */
   children?: ReactNode;
 }
 
-/** The heading of a part of a form. */
+/** Header of a part of a form. */
 export function FormHead({ title, note, children }: FormHeadProps) {
   return (
     <div className="form-head">

@@ -5,7 +5,7 @@ import './dialog.css';
 
 type LazyDialogProps<Props> = Props & { load: () => Promise<{ default: ComponentType<Props> }> };
 
-/** A dialog that loads its code when it opens. Where that fails it says so, and leaves the screen alone. */
+/** Dialog whose code is loaded when it opens. If that fails, it shows a notification, and the screen stays usable. */
 export function LazyDialog<Props extends { onClose: () => void }>({ load, ...rest }: LazyDialogProps<Props>) {
   const props = rest as unknown as Props;
   const [Dialog, setDialog] = useState<ComponentType<Props>>();

@@ -29,13 +29,13 @@ export function SearchBox({ search, label }: SearchBoxProps) {
       <Search aria-hidden />
       <input
         ref={input}
-        // In a dialog it belongs to no form: Enter stores nothing.
+        // Belongs to no form, so that Enter does not submit the dialog around it.
         form=""
         aria-label={label}
         placeholder={label}
         value={search.typed}
         onChange={event => search.type(event.target.value)}
-        // The next search takes the place of the last one.
+        // Selects the text on focus, so that the next search replaces it.
         {...typedOver}
       />
       {search.typed && <IconButton icon={X} label={t('controls.clearSearch')} onClick={clear} />}
@@ -43,7 +43,7 @@ export function SearchBox({ search, label }: SearchBoxProps) {
   );
 }
 
-/** What is counted. */
+/** Key for the name of the counted records. */
 export type Noun = keyof Dictionary['nouns'];
 
 interface ListCardProps {
@@ -55,33 +55,35 @@ interface ListCardProps {
   tools?: ReactNode;
   list: Pages;
   noun: Noun;
-  /** Lets the user choose how many rows a page has. */
+  /** Lets the user choose the number of rows per page. */
   hasSizes?: boolean;
   children: ReactNode;
 }
 
-/** The frame of every list: title and action, tools, the list itself, and its pages. */
+/** Frame of every list: title, action, tools, the list itself, and its pagination. */
 export function ListCard({ title, note, action, tools, list, noun, hasSizes, children }: ListCardProps) {
   const { t } = useTexts();
   const { page, pages, size, resize, turnTo } = list;
-  const place = useKeptFocus();
+  const card = useKeptFocus();
   return (
-    <section ref={place} className="card">
+    <section ref={card} className="card">
       <CardHead title={title} note={note} tools={tools}>
         {action}
       </CardHead>
       {children}
       <footer className="list-foot">
         {hasSizes && <PageSize size={size} onChoose={resize} />}
-        <p className="note">{whereOf(list, t(`nouns.${noun}`, { count: list.total }), t('common.of'))}</p>
+        <p className="note">
+          {describeRange(list, t(`nouns.${noun}`, { count: list.total }), t('common.of'))}
+        </p>
         <ResponsivePagination page={page} pages={pages} noun={t(`nouns.${noun}`)} onTurn={turnTo} />
       </footer>
     </section>
   );
 }
 
-/** "6 - 10 de 23 productos", or how many there are when one page has them all. */
-function whereOf({ page, pages, size, total }: Pages, noun: string, of: string) {
+/** "6 - 10 de 23 productos", or only the total if everything fits on one page. */
+function describeRange({ page, pages, size, total }: Pages, noun: string, of: string) {
   if (total === undefined) return undefined;
   const all = `${formatQuantity(total)} ${noun}`;
   return pages > 1 ? `${(page - 1) * size + 1} - ${Math.min(page * size, total)} ${of} ${all}` : all;

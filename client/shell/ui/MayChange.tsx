@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useRights } from '../session/rights.ts';
 
-/** A form, or a part of one. Whoever may not change the resource finds its fields locked, and no buttons. */
+/** Disables a form, or a part of one, and hides its buttons for users who may not update the resource. */
 export const MayChange = ({ resource, children }: { resource: string; children: ReactNode }) => (
   <fieldset className="boxless" disabled={!useRights(resource).update}>
     {children}

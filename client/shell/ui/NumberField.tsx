@@ -14,18 +14,18 @@ import { TextField } from './Field.tsx';
 import { typedOver, useTypedOver } from './typedOver.ts';
 
 interface HeldAmount {
-  /** What the screen holds: nothing for an empty field, and NaN for what cannot be read. */
+  /** The amount; undefined for an empty field, and NaN for unreadable text. */
   amount?: number | undefined;
   onAmount?: (amount: number | undefined) => void;
-  /** Whether it is read as a quantity, and not as money. */
+  /** Parses the text as a quantity instead of money. */
   isQuantity?: boolean;
-  /** Whether it may be below zero. */
+  /** Allows negative numbers. */
   isSigned?: boolean;
 }
 
 type NumberFieldProps = ComponentProps<typeof TextField> & HeldAmount;
 
-/** A number, typed as people write it. A form registers its text, and a screen holds the number itself. */
+/** Field for a number. A form registers its text; other screens use the parsed `amount`. */
 export function NumberField({ amount, onAmount, isQuantity, isSigned, ...more }: NumberFieldProps) {
   const held = useHeldAmount({ amount, onAmount, isQuantity, isSigned });
   const error = more.error ?? held?.error;
@@ -42,19 +42,19 @@ export function NumberField({ amount, onAmount, isQuantity, isSigned, ...more }:
   );
 }
 
-/** Money of the company, typed as people write it: `readAmount` says what it means. */
+/** Field for money in the company's currency, which `readAmount` parses. */
 export function AmountField(props: NumberFieldProps) {
   const { currency } = useSettings();
   return <NumberField before={<span>{currencySign(currency)}</span>} placeholder="0" {...props} />;
 }
 
 /**
- * What was typed stands there for as long as the screen holds what it means. Whatever else that holds takes its place,
- * so nobody sees another number than the one that counts.
+ * Controlled number field. The typed text stays while it means the current `amount`. Any other amount replaces it, so
+ * that the field never shows a number that does not count.
  */
 function useHeldAmount({ amount, onAmount, isQuantity, isSigned }: HeldAmount) {
   const { t } = useTexts();
-  const [typed, type] = useState('');
+  const [typed, setTyped] = useState('');
   const [read, write] = isQuantity ? [readQuantity, writeQuantity] : [readAmount, writeAmount];
   const meaningOf = (text: string) => {
     if (text.trim() === '') return undefined;
@@ -71,7 +71,7 @@ function useHeldAmount({ amount, onAmount, isQuantity, isSigned }: HeldAmount) {
     value,
     error: Number.isNaN(amount) ? (doubt ?? t('controls.badAmount')) : undefined,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
-      type(target.value);
+      setTyped(target.value);
       onAmount(meaningOf(target.value));
     },
   };

@@ -3,27 +3,27 @@ import { type ChangeEvent, type ReactNode, useEffect, useRef, useState } from 'r
 import { canBeSmall } from '../session/smallPictures.ts';
 import { Button } from './Button.tsx';
 
-const LARGEST_PICTURE = 5 * 1024 * 1024;
+const MAX_PICTURE_BYTES = 5 * 1024 * 1024;
 
 interface PicturePickerProps {
   id?: string;
   disabled?: boolean;
   onPick: (picture: File) => void;
-  /** The server would not take the file. */
+  /** Called if the server would refuse the file. */
   onRefuse: (reason: 'type' | 'size', file: File) => void;
   children: ReactNode;
 }
 
-/** Picks a picture from the device. */
+/** Button that opens the file dialog for a picture. */
 export function PicturePicker({ id, disabled, onPick, onRefuse, children }: PicturePickerProps) {
   const input = useRef<HTMLInputElement>(null);
-  const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
+  const handleFile = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const [file] = target.files ?? [];
-    // The same file can be picked again.
+    // Reset, so that choosing the same file again triggers an event.
     target.value = '';
     if (!file) return;
     if (!file.type.startsWith('image/')) return onRefuse('type', file);
-    if (file.size > LARGEST_PICTURE && !canBeSmall(file)) return onRefuse('size', file);
+    if (file.size > MAX_PICTURE_BYTES && !canBeSmall(file)) return onRefuse('size', file);
     onPick(file);
   };
   return (
@@ -31,7 +31,7 @@ export function PicturePicker({ id, disabled, onPick, onRefuse, children }: Pict
       <Button icon={ImageUp} disabled={disabled} onClick={() => input.current?.click()}>
         {children}
       </Button>
-      <input ref={input} id={id} type="file" accept="image/*" hidden onChange={pick} />
+      <input ref={input} id={id} type="file" accept="image/*" hidden onChange={handleFile} />
     </>
   );
 }

@@ -7,7 +7,7 @@ import './responsivePagination.css';
 interface ResponsivePaginationProps {
   page: number;
   pages: number;
-  /** What is counted: a screen may have several lists. */
+  /** Plural name of the rows, because a screen may have several lists. */
   noun: string;
   onTurn: (page: number) => void;
 }

@@ -8,18 +8,18 @@ import './menu.css';
 export interface RowAction {
   icon: LucideIcon;
   label: string;
-  /** It belongs to the row, but not now. */
+  /** True if the action is currently not possible. */
   isDisabled?: boolean;
   onChoose: () => void;
 }
 
-/** What can be done with a row: side by side where there is room, else behind one button. */
+/** Actions of a row: buttons side by side, or a menu in narrow windows. */
 export function RowActions({ actions }: { actions: readonly (RowAction | false)[] }) {
   const { t } = useTexts();
   const offered = actions.filter(action => action !== false);
   const chosen = useRef<RowAction>(undefined);
-  // A dialog gives the focus back to what had it, so the menu is gone before one opens.
-  const actOnceClosed = () => {
+  // Runs after the menu was closed: a dialog returns the focus to the element that had it, which must still exist.
+  const runChosenAction = () => {
     chosen.current?.onChoose();
     chosen.current = undefined;
   };
@@ -36,7 +36,7 @@ export function RowActions({ actions }: { actions: readonly (RowAction | false)[
           <IconButton className="narrow-only" icon={EllipsisVertical} label={t('common.actions')} />
         </Menu.Trigger>
         <Menu.Portal>
-          <Menu.Content className="menu" align="end" onCloseAutoFocus={actOnceClosed}>
+          <Menu.Content className="menu" align="end" onCloseAutoFocus={runChosenAction}>
             {offered.map(action => (
               <Menu.Item
                 key={action.label}

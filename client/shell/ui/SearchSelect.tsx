@@ -10,11 +10,11 @@ import './searchSelect.css';
 type InputProps = Pick<ComponentProps<'input'>, 'placeholder' | 'disabled' | 'ref' | 'aria-label'>;
 
 interface SearchSelectProps<Item> extends Searchable<Item>, Explained, InputProps {
-  /** What stands behind the field: a way to add what it lacks. */
+  /** Content after the field, such as a button to add a missing option. */
   after?: ReactNode;
 }
 
-/** One of many: what one types narrows them, and no more of them are drawn than somebody looks at. */
+/** Combobox for long lists: typing filters the options, and only those within reach of the scrolling are rendered. */
 export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
   const { items, keyOf, textOf, value, onChoose, after, ...field } = props;
   const { t } = useTexts();
@@ -50,12 +50,12 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
                   aria-controls={`${id}list`}
                   aria-activedescendant={isOpen && active ? id + keyOf(active) : undefined}
                   aria-autocomplete="list"
-                  // The form asks about it before it is sent.
+                  // `FormDialog` opens an undecided field instead of submitting the form.
                   data-undecided={select.isUndecided || undefined}
                   autoComplete="off"
                   value={shown}
                   onChange={event => {
-                    // Another search begins at the top.
+                    // Results of a new search are shown from the top.
                     list.current?.scrollTo(0, 0);
                     type(event.target.value);
                   }}
@@ -78,7 +78,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
           aria-label={field['aria-label'] ?? field.label}
           align="start"
           sideOffset={4}
-          // The focus stays in the field, where one goes on typing.
+          // The focus stays in the field, so that the user can go on typing.
           onOpenAutoFocus={event => event.preventDefault()}
           onCloseAutoFocus={event => event.preventDefault()}
           onMouseDown={event => event.preventDefault()}

@@ -12,12 +12,12 @@ const ICONS: Record<Tone, LucideIcon> = {
   bad: CircleAlert,
 };
 
-/** A state in a word. */
+/** Status in one word. */
 export function Badge({ tone, children }: { tone?: Tone; children: ReactNode }) {
   return <span className={classes('badge', tone)}>{children}</span>;
 }
 
-/** Something to know before going on. A bad one is also read aloud at once. */
+/** Message that is part of the screen. Screen readers announce a bad one at once. */
 export function Notice({ tone, icon, children }: { tone: Tone; icon?: LucideIcon; children: ReactNode }) {
   const Icon = icon ?? ICONS[tone];
   return (
@@ -31,7 +31,7 @@ export function Notice({ tone, icon, children }: { tone: Tone; icon?: LucideIcon
 interface EmptyProps {
   icon: LucideIcon;
   title: string;
-  /** What will stand here. */
+  /** Explains what will be shown here. */
   children?: ReactNode;
   /** The first step. */
   action?: ReactNode;
@@ -48,15 +48,15 @@ export function Empty({ icon: Icon, title, children, action }: EmptyProps) {
   );
 }
 
-/** Something that was asked for, and can be asked for again. */
+/** A query, as far as `Failure` needs it. */
 export interface FailedReading {
-  /** Its message is in the user's language. */
+  /** The message is in the user's language. */
   error: Pick<Error, 'message'> | null;
   isFetching: boolean;
   refetch: () => unknown;
 }
 
-/** Stands where something should have been loaded, so that nobody takes a failure for an empty shop. */
+/** Shown instead of data that could not be loaded, so that a failure is not taken for an empty list. */
 export function Failure({ of: { error, isFetching, refetch } }: { of: FailedReading }) {
   const { t } = useTexts();
   return (
@@ -71,13 +71,13 @@ export function Failure({ of: { error, isFetching, refetch } }: { of: FailedRead
   );
 }
 
-/** The shape of what will come. */
+/** Placeholder while a text loads. */
 export const Skeleton = ({ width }: { width: string }) => <span className="skeleton" style={{ width }} />;
 
-/** The shape of a record that will come. */
+/** Placeholder while a record loads. */
 export const SkeletonLines = () => ['40%', '70%', '55%'].map(width => <Skeleton key={width} width={width} />);
 
-/** Stands in the place of a record that is still being read, or could not be. */
+/** Placeholder while a record loads, or the failure. */
 export const Unread = ({ of: reading }: { of: FailedReading }) =>
   reading.error ? <Failure of={reading} /> : <SkeletonLines />;
 

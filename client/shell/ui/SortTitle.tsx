@@ -1,14 +1,14 @@
 import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react';
 import { useState } from 'react';
 
-/** The order of a table, which presses on its titles choose. */
+/** Sorting of a table, controlled by its column titles. */
 export interface Sort {
   key: string;
   isDescending: boolean;
   choose: (key: string) => void;
 }
 
-/** Another column begins with its smallest value; the same one turns round. */
+/** State of the sorting: a new column begins in ascending order, and the same column reverses it. */
 export function useSort(key: string, isDescending: boolean): Sort {
   const [order, setOrder] = useState({ key, isDescending });
   const choose = (key: string) => setOrder({ key, isDescending: key === order.key && !order.isDescending });

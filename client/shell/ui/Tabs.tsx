@@ -5,18 +5,15 @@ import './tabs.css';
 interface TabsProps<Name extends string> {
   label: string;
   tabs: readonly { name: Name; text: ReactNode; content: ReactNode }[];
-  /** The open one; without it, the tabs remember it themselves and begin with the first. */
+  /** The open tab; if undefined, the component keeps the state itself and begins with the first tab. */
   open?: Name;
   onOpen?: (name: Name) => void;
-  /** Classes of the row of tabs and of what stands below it. */
+  /** CSS classes of the tab list and of the panels. */
   look?: string;
   panel?: string;
 }
 
-/**
- * Several views in one place; the arrow keys go from one tab to the next. A view is there from when it is first opened, and
- * keeps what somebody has typed in it while she looks at others.
- */
+/** Tabs with arrow keys. A panel is mounted when it is first opened, and stays mounted to keep the user's input. */
 export function Tabs<Name extends string>(props: TabsProps<Name>) {
   const { label, tabs, look = 'tabs many', panel = 'stack' } = props;
   const [remembered, remember] = useState(tabs[0]?.name);
@@ -24,7 +21,7 @@ export function Tabs<Name extends string>(props: TabsProps<Name>) {
   const [seen, see] = useState([open]);
   if (!seen.includes(open)) see([...seen, open]);
   const list = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another open tab may stand outside a narrow window
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another open tab may be outside of a narrow window
   useEffect(() => {
     const tab = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
     if (list.current && tab) list.current.scrollLeft = tab.offsetLeft - list.current.offsetLeft - 16;
@@ -41,10 +38,10 @@ export function Tabs<Name extends string>(props: TabsProps<Name>) {
           <Library.Trigger
             key={name}
             value={name}
-            // Reached by the keyboard even where the row has no box of its own.
+            // Radix manages the focus through the tab list, which fails if that has no box (`display: contents`).
             tabIndex={name === open ? 0 : -1}
             onMouseDown={event => {
-              // The library would focus the tab by script, and browsers draw their ring around that.
+              // Radix would focus the tab by script, and browsers draw the focus ring after that.
               event.preventDefault();
               if (event.button === 0) onOpen(name);
             }}

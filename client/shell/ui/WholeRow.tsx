@@ -12,7 +12,7 @@ interface WholeRowProps<Row> {
   columns: readonly Column<Row>[];
 }
 
-/** Lies over a row where the window is too narrow for all of its columns: a press shows them. */
+/** Transparent button over a row whose columns do not all fit into the window. It opens a dialog with all of them. */
 export function WholeRow<Row>({ row, columns }: WholeRowProps<Row>) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);

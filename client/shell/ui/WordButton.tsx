@@ -3,18 +3,18 @@ import type { ComponentProps } from 'react';
 import { Button } from './Button.tsx';
 
 interface WordButtonProps extends ComponentProps<typeof Button> {
-  /** What it does. The word in it may be another one while that is under way. */
+  /** Name of the action. The visible word may differ while it runs. */
   label: string;
 }
 
-/** A button that shows its icon alone where there is little room. */
+/** Button that shows only its icon in narrow windows. */
 export const WordButton = ({ label, children = label, ...more }: WordButtonProps) => (
   <Button aria-label={label} {...more}>
     <span className="word">{children}</span>
   </Button>
 );
 
-/** The next step of a list: something new in it. */
+/** Button that adds a record to a list. */
 export const AddButton = (props: Pick<WordButtonProps, 'label' | 'onClick'>) => (
   <WordButton kind="primary" icon={Plus} {...props} />
 );

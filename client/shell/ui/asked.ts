@@ -1,9 +1,9 @@
 import type { TextKey, Translate } from '../texts/translator.ts';
 
-/** Where the name of a field stands, with what its control shows before anything is typed beside it. */
+/** Keys of field labels that have a matching `…Placeholder` text. */
 type FieldKey = { [Key in TextKey]: `${Key}Placeholder` extends TextKey ? Key : never }[TextKey];
 
-/** The words of a field. A star marks one that has to be filled in. */
+/** Label and placeholder of a field. An asterisk marks a required one. */
 export const asked = (t: Translate, key: FieldKey, mark?: '*') => ({
   label: mark ? `${t(key)} ${mark}` : t(key),
   placeholder: t(`${key}Placeholder`),

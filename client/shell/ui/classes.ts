@@ -1,4 +1,4 @@
-/** What a colour means. It never speaks alone: a word or an icon stands beside it. */
+/** Meaning of a colour. A word or an icon must say the same. */
 export type Tone = 'brand' | 'good' | 'warn' | 'bad';
 
 export const classes = (...names: (string | false | null | undefined)[]) =>

@@ -1,89 +1,94 @@
-/** How long a control has to be in sight before a user can have seen it, in milliseconds. */
+/** Time that a control has to be visible before a user can have noticed it. */
 const SEEN_MS = 350;
-/** The same once a form is done: what came of it has to be read first. */
+/** The same after a form was submitted: the user has to read the result first. */
 export const READ_MS = 1000;
-/** How far from one another the presses of a double one are, in pixels. */
-const NEAR = 24;
+/** Maximum distance between the presses of a double click, in pixels. */
+const MAX_DISTANCE = 24;
 
 interface Press {
-  /** What may be pressed again at once, as the button that adds one more. None once it has submitted a form. */
+  /** The pressed control, which may be pressed again at once. Undefined after it has submitted a form. */
   control: Element | undefined;
   x: number;
   y: number;
-  /** Whether a form was submitted, and nothing was pressed elsewhere since. */
+  /** True after a form was submitted, until something else is pressed. */
   isSubmit: boolean;
-  /** How long the next control there has to be in sight. */
+  /** Time that the next control at this position has to be visible. */
   delay: number;
 }
 
-/** None once the user has typed or gone elsewhere since. */
-let last: Press | undefined;
-/** When the last press was, or the focus has moved since. It moves whenever a dialog opens or closes. */
+/** Undefined after the user has typed or left the window. */
+let lastPress: Press | undefined;
+/** Time of the last press or change of the focus, which moves whenever a dialog opens or closes. */
 let changedAt = 0;
 let isPointerRefused = false;
 let heldKey = '';
 
-/** Refuses a press on a control that has only just appeared where the last one was. Keys press outside of the window. */
-function accept({ target, timeStamp }: UIEvent, x = -NEAR, y = -NEAR): boolean {
+/** Refuses a press on a control that has just appeared where the last press was. Keys press outside of the window. */
+function acceptPress({ target, timeStamp }: UIEvent, x = -MAX_DISTANCE, y = -MAX_DISTANCE): boolean {
   const control = (target as Element).closest('button, a, label') ?? (target as Element);
-  const before = last && Math.hypot(x - last.x, y - last.y) < NEAR ? last : undefined;
-  if (before && control !== before.control && timeStamp - changedAt < before.delay) return false;
-  last = { isSubmit: false, delay: SEEN_MS, ...before, control, x, y };
+  const nearPress =
+    lastPress && Math.hypot(x - lastPress.x, y - lastPress.y) < MAX_DISTANCE ? lastPress : undefined;
+  if (nearPress && control !== nearPress.control && timeStamp - changedAt < nearPress.delay) return false;
+  lastPress = { isSubmit: false, delay: SEEN_MS, ...nearPress, control, x, y };
   changedAt = timeStamp;
   return true;
 }
 
 function guardPointer(event: PointerEvent) {
-  isPointerRefused = !accept(event, event.clientX, event.clientY);
+  isPointerRefused = !acceptPress(event, event.clientX, event.clientY);
 }
 
 function guardKey(event: KeyboardEvent) {
   const { key } = event;
-  if (key !== 'Enter' && key !== ' ') return forget();
-  // Not every browser says that a key repeats itself.
+  if (key !== 'Enter' && key !== ' ') return forgetPress();
+  // Not every browser sets `event.repeat`.
   const isHeld = key === heldKey;
   heldKey = key;
-  if (isHeld || !accept(event)) stop(event);
+  if (isHeld || !acceptPress(event)) stopEvent(event);
 }
 
-function stop(event: Event) {
+function stopEvent(event: Event) {
   event.preventDefault();
   event.stopPropagation();
 }
 
-function forget() {
-  last = undefined;
+function forgetPress() {
+  lastPress = undefined;
   heldKey = '';
 }
 
 /**
- * Once a submitted form is done, moves the focus from its field, or from the button that opens it, to what surrounds that.
- * Enter does nothing there, and Tab goes on from there.
+ * After a submitted form was closed, moves the focus from its field, or from the button that opened it, to the parent
+ * element. A second Enter then does nothing, and Tab continues from there.
  */
 export function leaveSubmitted() {
-  if (!last?.isSubmit) return;
-  last.delay = READ_MS;
+  if (!lastPress?.isSubmit) return;
+  lastPress.delay = READ_MS;
   const place = document.activeElement?.closest('button, a, input, select, textarea')?.parentElement;
   if (!place) return;
   place.tabIndex = -1;
-  // It would look like that of the control.
+  // A focus ring around the parent element would look like that of the control.
   place.style.outline = 'none';
   place.focus({ preventScroll: true });
 }
 
-/** Keeps a double press, a key that is held down and a late tap from what the user has not seen yet. */
+/** Press guard: ignores double clicks, held keys and late taps on controls that have only just appeared. */
 export function guardPresses() {
-  // Unlike a click, it also tells of disabled buttons.
+  // Unlike `click`, `pointerdown` is also triggered by disabled buttons.
   window.addEventListener('pointerdown', guardPointer, true);
-  // Keys and scripts click without a pointer.
-  window.addEventListener('click', event => event.detail > 0 && isPointerRefused && stop(event), true);
-  window.addEventListener('submit', () => (last &&= { ...last, control: undefined, isSubmit: true }), true);
+  // Only clicks by a pointer: keys and scripts trigger clicks with a `detail` of 0.
+  window.addEventListener('click', event => event.detail > 0 && isPointerRefused && stopEvent(event), true);
+  window.addEventListener(
+    'submit',
+    () => (lastPress &&= { ...lastPress, control: undefined, isSubmit: true }),
+    true,
+  );
   window.addEventListener('focusin', ({ timeStamp }) => (changedAt = timeStamp), true);
   window.addEventListener('keydown', guardKey, true);
   window.addEventListener('keyup', () => (heldKey = ''), true);
-  // A dialog of the browser, as to print, takes the end of a press.
-  window.addEventListener('blur', forget);
-  // Not every user types with keys. Boxes are pressed.
+  // Dialogs of the browser, such as printing, swallow the end of a press.
+  window.addEventListener('blur', forgetPress);
+  // Also covers input without keys, such as dictation. Checkboxes and radio buttons are pressed, not typed in.
   const isBox = (target: EventTarget | null) => (target as Element).matches('[type=checkbox], [type=radio]');
-  window.addEventListener('input', ({ target }) => isBox(target) || forget(), true);
+  window.addEventListener('input', ({ target }) => isBox(target) || forgetPress(), true);
 }

@@ -2,35 +2,35 @@ import { type FocusEvent, type KeyboardEvent, type MouseEvent, useLayoutEffect, 
 
 type OnInput<Event> = Event & { currentTarget: HTMLInputElement };
 
-/** Where the last press has selected everything. The next one there places the cursor. */
-let pressed: HTMLInputElement | undefined;
+/** The field whose text was selected by the last press. The next press places the cursor. */
+let selectedByPress: HTMLInputElement | undefined;
 
 export function selectAll(field: HTMLInputElement) {
-  pressed = undefined;
+  selectedByPress = undefined;
   field.select();
 }
 
-/** For a field where what is typed takes the place of what stood there: 6 shall not become 61. */
+/** Properties for a field whose text is replaced by typing: it is selected on focus, so that 6 does not become 61. */
 export const typedOver = {
   onFocus: ({ currentTarget }: OnInput<FocusEvent>) => selectAll(currentTarget),
-  /** The end of a press would take the selection away, unless the browser is not told of its beginning. */
+  /** The default action would remove the selection at the end of the press. */
   onMouseDown(event: OnInput<MouseEvent>) {
     const { currentTarget: field } = event;
     const isSelected = field.selectionStart === 0 && field.selectionEnd === field.value.length;
-    if (field === document.activeElement && (field === pressed || !isSelected)) return;
+    if (field === document.activeElement && (field === selectedByPress || !isSelected)) return;
     event.preventDefault();
     field.focus();
     selectAll(field);
-    pressed = field;
+    selectedByPress = field;
   },
-  /** Where the field stays, another text follows. */
+  /** If the field keeps the focus after Enter, the next text replaces this one. */
   onKeyDown: ({ key, currentTarget }: OnInput<KeyboardEvent>) => key === 'Enter' && selectAll(currentTarget),
 };
 
-/** Goes to a field that may get another number while somebody is there. Unless she types already, that is typed over, too. */
+/** Ref for a field whose value may change while it has the focus. Selects a new value that the user has not typed. */
 export function useTypedOver(value: string, isTyped: boolean) {
   const field = useRef<HTMLInputElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another value is selected anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new value is selected, too
   useLayoutEffect(() => {
     const { current: input } = field;
     if (!isTyped && input && input === document.activeElement) selectAll(input);

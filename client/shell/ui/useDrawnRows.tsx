@@ -1,28 +1,28 @@
 import { useState } from 'react';
 
-const FIRST = 50;
+const INITIAL_COUNT = 50;
 
 interface Options {
-  /** Another search begins at the top. */
+  /** A new search begins with the first rows. */
   search?: string | undefined;
-  /** Reads more rows, where these are not all. */
+  /** Reads more rows; undefined after the last ones. */
   readOn?: (() => unknown) | undefined;
 }
 
-/** Thousands of rows are drawn, and read, only as far as somebody scrolls: all of them would delay every press and key. */
+/** Infinite scroll: reads and renders rows as far as the user scrolls. Thousands would delay every press and key. */
 export function useDrawnRows<Row>(rows: readonly Row[] | undefined, { search = '', readOn }: Options = {}) {
-  const [reached, setReached] = useState({ search, count: FIRST });
-  const count = reached.search === search ? reached.count : FIRST;
+  const [limit, setLimit] = useState({ search, count: INITIAL_COUNT });
+  const count = limit.search === search ? limit.count : INITIAL_COUNT;
   const isCut = rows !== undefined && rows.length > count;
   const watchEnd = (end: HTMLElement | null) => {
     if (!end) return;
-    // A jump in the list may bring several at once: what holds now stands last.
-    const goOn = (places: IntersectionObserverEntry[]) => {
-      if (!places.at(-1)?.isIntersecting) return;
-      if (isCut) setReached({ search, count: 2 * count });
+    // A jump in the list may report several changes at once; the last one is current.
+    const extend = (intersections: IntersectionObserverEntry[]) => {
+      if (!intersections.at(-1)?.isIntersecting) return;
+      if (isCut) setLimit({ search, count: 2 * count });
       else readOn?.();
     };
-    const observer = new IntersectionObserver(goOn, { rootMargin: '100%' });
+    const observer = new IntersectionObserver(extend, { rootMargin: '100%' });
     observer.observe(end);
     return () => observer.disconnect();
   };

@@ -1,8 +1,7 @@
 import { useEffect, useRef } from 'react';
 
 /**
- * A row that is deleted takes along the button that had the focus. The title of its list gets it then, without scrolling
- * there.
+ * Moves the focus to the title of the list after the row with the focused button was deleted. Does not scroll there.
  */
 export function useKeptFocus() {
   const list = useRef<HTMLElement>(null);

@@ -5,9 +5,9 @@ import { useDrawnRows } from './useDrawnRows.tsx';
 export interface Searchable<Item> {
   items: readonly Item[];
   keyOf: (item: Item) => string;
-  /** What the field shows of an item, and finds it by. */
+  /** Text of an item, which is shown and searched. */
   textOf: (item: Item) => string;
-  /** The key of what is chosen; empty for nothing. */
+  /** Key of the selected item; empty if there is none. */
   value: string;
   onChoose: (key: string) => void;
 }
@@ -22,19 +22,19 @@ function match<Item>(among: readonly Found<Item>[], search: string) {
   return among.filter(({ words }) => wanted.every(word => words.includes(word)));
 }
 
-/** What a field does that finds one of many items by its words. */
+/** State of a combobox that searches items by words. */
 export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }: Searchable<Item>) {
   const [isOpen, setOpen] = useState(false);
   const [draft, setDraft] = useState<{ text: string; over: string }>();
-  /** None while the field shows what is chosen. Another choice, made elsewhere, takes its place. */
+  /** The typed text; undefined while the field shows the selected item. A selection made elsewhere replaces it. */
   const typed = draft?.over === value ? draft.text : undefined;
-  /** Where the keys or the search have led; none while somebody only looks. */
-  const [place, setPlace] = useState<number>();
+  /** Index of the option highlighted by keys or by the search; undefined while the user only looks at the list. */
+  const [activeIndex, setActiveIndex] = useState<number>();
   const wanted = plainText(typed ?? '');
   const search = useDeferredValue(wanted);
 
-  // Nobody should wait for thousands of words before the form shows.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: how an item is written does not change
+  // Only while the list is open, so that thousands of items do not delay the form.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text of an item does not change
   const searchable = useMemo(
     () => (isOpen ? items.map(item => ({ item, words: plainText(textOf(item)) })) : []),
     [isOpen, items],
@@ -42,15 +42,15 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
   const matching = useMemo(() => match(searchable, search), [searchable, search]);
   const { drawn = [], end } = useDrawnRows(matching, { search });
   const found = drawn.map(({ item }) => item);
-  const active = found[Math.min(place ?? 0, found.length - 1)];
+  const active = found[Math.min(activeIndex ?? 0, found.length - 1)];
   const chosen = useMemo(() => items.find(item => keyOf(item) === value), [items, keyOf, value]);
 
   const open = () => {
     if (isOpen) return;
-    setPlace(undefined);
+    setActiveIndex(undefined);
     setOpen(true);
   };
-  /** Shows again what is chosen. */
+  /** Closes the list and shows the selected item again. */
   const close = () => {
     setOpen(false);
     setDraft(undefined);
@@ -59,12 +59,12 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
     onChoose(keyOf(item));
     close();
   };
-  /** The list may still show what fitted before the last key. */
+  /** The displayed options are deferred and may not match the last key yet. */
   const take = () => {
     const item = search === wanted ? active : match(searchable, wanted)[0]?.item;
     if (item !== undefined) choose(item);
   };
-  /** Chooses the only item that fits the text, and nothing for an emptied field. Any other text stays undecided. */
+  /** Selects the only matching item, or none if the field was emptied. Any other text stays undecided. */
   const settle = () => {
     setOpen(false);
     if (typed === undefined) return;
@@ -86,20 +86,20 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
     shown: typed ?? (chosen ? textOf(chosen) : ''),
     type: (text: string) => {
       open();
-      setPlace(text ? 0 : undefined);
+      setActiveIndex(text ? 0 : undefined);
       setDraft({ text, over: value });
     },
     found,
     end,
-    /** What Enter chooses. */
+    /** The option that Enter selects. */
     active,
     move: (steps: number) => {
-      if (isOpen) setPlace(Math.max(0, Math.min((place ?? 0) + steps, found.length - 1)));
+      if (isOpen) setActiveIndex(Math.max(0, Math.min((activeIndex ?? 0) + steps, found.length - 1)));
       else open();
     },
     choose,
     take,
-    /** Whoever goes on to the next field takes along what she was led to. */
-    leave: () => place !== undefined && take(),
+    /** Tab selects the highlighted option. */
+    leave: () => activeIndex !== undefined && take(),
   };
 }

@@ -1,38 +1,38 @@
 import { useEffect } from 'react';
 
 /**
- * A dialog stands on a place of its own in the history of the window, above that of its screen. "Back" then leads from
- * the one to the other and leaves no screen. The place stays when the dialog goes, for the next one: taking it away
- * could take back a step to another screen that was made at the same moment.
+ * Dialogs in the browser history: a dialog has its own entry above that of its screen, so that Back closes the dialog
+ * and does not leave the screen. The entry stays for the next dialog when this one is closed: removing it could undo a
+ * navigation that starts at the same moment.
  */
-interface Place {
-  /** The router counts its screens so. */
+interface HistoryState {
+  /** Index that the router gives to its entries. */
   idx?: number;
   isBelowDialog?: true;
   isOfDialog?: true;
 }
 
-const readPlace = (): Place => window.history.state ?? {};
+const readHistoryState = (): HistoryState => window.history.state ?? {};
 
 /**
- * The place of the dialog in front. Without a dialog, the place that the last Back or Forward has led to: the router may
- * have gone on from there, but never back.
+ * Index of the dialog's entry. Without a dialog, the entry that the last Back or Forward has led to: the router may
+ * have gone forward from there, but never back.
  */
-let standing = 0;
+let currentIndex = 0;
 
 export function useOwnPlace() {
   useEffect(() => {
-    const { isOfDialog, idx = 0, ...place } = readPlace();
-    standing = isOfDialog ? idx : idx + 1;
+    const { isOfDialog, idx = 0, ...state } = readHistoryState();
+    currentIndex = isOfDialog ? idx : idx + 1;
     if (isOfDialog) return;
-    window.history.replaceState({ ...place, idx, isBelowDialog: true }, '');
-    window.history.pushState({ ...place, idx: standing, isOfDialog: true }, '');
+    window.history.replaceState({ ...state, idx, isBelowDialog: true }, '');
+    window.history.pushState({ ...state, idx: currentIndex, isOfDialog: true }, '');
   }, []);
 }
 
-/** How far the screen before lies behind; 0 where the window showed something else before the system. */
+/** Number of entries back to the previous screen; 0 if the window showed another site before. */
 export function stepsToLastScreen() {
-  const { idx = 0, isOfDialog } = readPlace();
+  const { idx = 0, isOfDialog } = readHistoryState();
   const steps = isOfDialog ? 2 : 1;
   return idx < steps ? 0 : steps;
 }
@@ -42,28 +42,28 @@ const pressEscape = () =>
     new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
   );
 
-/** With a dialog in front, "Back" returns to it and does what Escape does. */
-function arrive(event: PopStateEvent) {
-  const { isBelowDialog, ...place } = readPlace();
-  if (place.idx === undefined) return;
+/** While a dialog is open, returns to its entry and acts like Escape. */
+function handlePopState(event: PopStateEvent) {
+  const { isBelowDialog, ...state } = readHistoryState();
+  if (state.idx === undefined) return;
   if (document.querySelector('.dialog')) {
-    if (place.idx === standing) return pressEscape();
+    if (state.idx === currentIndex) return pressEscape();
     event.stopImmediatePropagation();
-    window.history.go(standing - place.idx);
+    window.history.go(currentIndex - state.idx);
     return;
   }
-  const isBack = place.idx < standing;
-  standing = place.idx;
+  const isBack = state.idx < currentIndex;
+  currentIndex = state.idx;
   if (isBelowDialog && isBack) {
-    // Nobody sees a difference between the two places. Where nothing lies behind, the screen stays on this one.
+    // The entries of the dialog and of its screen look the same, so one step back skips both. The first screen of the window stays.
     event.stopImmediatePropagation();
-    window.history.replaceState(place, '');
+    window.history.replaceState(state, '');
     window.history.back();
   }
 }
 
-/** Has to begin before the router, which would show another screen. */
+/** Has to be called before the router is created, because it must handle the event first. */
 export function guardWayBack() {
-  standing = readPlace().idx ?? 0;
-  window.addEventListener('popstate', arrive, { capture: true });
+  currentIndex = readHistoryState().idx ?? 0;
+  window.addEventListener('popstate', handlePopState, { capture: true });
 }

@@ -8,7 +8,7 @@ interface VolumeUnitFieldProps {
   units?: readonly VolumeUnit[];
 }
 
-/** Chooses the measure in which a volume is typed. */
+/** Field to choose the unit in which a volume is typed. */
 export function VolumeUnitField({ label, value, onChoose, units = volumeUnits }: VolumeUnitFieldProps) {
   return (
     <SelectField

@@ -1,7 +1,7 @@
-/** "1200,5": a quantity without marks between thousands. */
+/** "1200,5": a quantity without thousands separators. */
 export const writePlain = (quantity: number) => String(quantity).replace('.', ',');
 
 const quantityFormat = new Intl.NumberFormat('es-CO', { maximumFractionDigits: 6 });
 
-/** "1.200,5", as the shop writes what it counts and measures. */
+/** "1.200,5": a quantity as the shop writes it. */
 export const formatQuantity = (quantity: number): string => quantityFormat.format(quantity);

@@ -1,4 +1,4 @@
-/** A text as people compare it in a hurry: accents, capitals and blanks around it do not matter. */
+/** Normalizes a text for searching and comparing: accents, capitals and surrounding blanks do not matter. */
 export const plainText = (text: string) =>
   text
     .trim()

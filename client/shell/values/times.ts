@@ -1,6 +1,6 @@
 import type { Language } from '../texts/language.ts';
 
-// A shop keeps its days and times as its own clock showed them. They belong to no time zone, and no device shifts them.
+// The shop's dates and times are stored as its clock showed them, without a time zone, and are never converted.
 
 interface Moment {
   year: number;
@@ -15,7 +15,7 @@ const MONTHS = 'January February March April May June July August September Octo
   ' ',
 );
 
-function inFormat({ year, month, day }: Moment, format: string): string {
+function formatMoment({ year, month, day }: Moment, format: string): string {
   switch (format) {
     case 'YYYY-MM-DD':
       return `${year}-${pad(month)}-${pad(day)}`;
@@ -38,10 +38,10 @@ const SHOP_ZONE = 'America/Bogota';
 
 export type DateValue = string | number | Date | null | undefined;
 
-/** What the clock of the shop showed. It belongs to no time zone and is never shifted. */
-const PLAIN = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::\d\d)?)?$/;
+/** A local time of the shop, without a time zone. */
+const LOCAL_TIME = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::\d\d)?)?$/;
 
-const CLOCK = {
+const CLOCK_FIELDS = {
   year: 'numeric',
   month: 'numeric',
   day: 'numeric',
@@ -51,42 +51,42 @@ const CLOCK = {
 } as const;
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** Making a formatter costs far more than using it, and a long table has many cells. */
-function formatOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+/** Cached, because creating a formatter takes far longer than using it, and long tables have many cells. */
+function formatterOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = JSON.stringify([locale, options]);
   const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, options);
   formats.set(key, format);
   return format;
 }
 
-/** What a clock shows in a time zone. Where this device does not know the zone, it shows the shop's usual one. */
-function clockIn(timeZone: string): Intl.DateTimeFormat {
+/** Formatter for the clock in a time zone. If the device does not know the zone, Colombia's is used. */
+function clockFormatterOf(timeZone: string): Intl.DateTimeFormat {
   try {
-    return formatOf('en-US', { ...CLOCK, timeZone });
+    return formatterOf('en-US', { ...CLOCK_FIELDS, timeZone });
   } catch {
-    return clockIn(SHOP_ZONE);
+    return clockFormatterOf(SHOP_ZONE);
   }
 }
 
 function readMoment(value: NonNullable<DateValue>, timeZone: string): Moment | undefined {
-  const plain = PLAIN.exec(String(value).trim());
+  const plain = LOCAL_TIME.exec(String(value).trim());
   if (plain) {
     const [year, month, day, hour, minute] = plain.slice(1).map(part => (part ? Number(part) : undefined));
     return { year, month, day, hour, minute } as Moment;
   }
   const instant = new Date(value);
   if (Number.isNaN(instant.getTime())) return undefined;
-  const parts = clockIn(timeZone).formatToParts(instant);
+  const parts = clockFormatterOf(timeZone).formatToParts(instant);
   return Object.fromEntries(parts.map(({ type, value }) => [type, Number(value)])) as unknown as Moment;
 }
 
 export function formatDisplayDate(value: DateValue, format = 'DD/MM/YYYY', timeZone = SHOP_ZONE) {
   if (!value) return 'N/A';
   const moment = readMoment(value, timeZone);
-  return moment ? inFormat(moment, format) : 'Invalid Date';
+  return moment ? formatMoment(moment, format) : 'Invalid Date';
 }
 
-/** A date without a time shows none. */
+/** Formats a date, with its time if it has one. */
 export function formatDisplayDateTime(value: DateValue, format?: string, timeZone = SHOP_ZONE) {
   const day = formatDisplayDate(value, format, timeZone);
   const { hour, minute = 0 }: Partial<Moment> = (value && readMoment(value, timeZone)) || {};
@@ -96,7 +96,7 @@ export function formatDisplayDateTime(value: DateValue, format?: string, timeZon
 
 const LOCALES: Record<Language, string> = { es: 'es-CO', en: 'en-US' };
 
-/** In which ways a time is written, apart from that of the company. */
+/** Fixed formats, independent of the company's settings. */
 const STYLES = {
   date: { day: '2-digit', month: 'short', year: 'numeric' },
   day: { weekday: 'short', day: 'numeric', month: 'short' },
@@ -115,23 +115,23 @@ const STYLES = {
   exact: { dateStyle: 'medium', timeStyle: 'medium' },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 
-/** What a clock showed, as a point on a scale that knows no time zones. */
+/** Milliseconds of a local time of the shop, to compare and subtract such times. Time zones are ignored. */
 export const readClock = (text: string) => Date.parse(text.length > 10 ? `${text.replace(' ', 'T')}Z` : text);
 
 type Style = keyof typeof STYLES;
 
-/** Writes what the clock of the shop showed. What is no time stays as it came. */
+/** Formats a local time of the shop. Returns other texts unchanged. */
 export function writeClock(text: string, style: Style, language: Language = 'es'): string {
   const time = readClock(text);
   if (Number.isNaN(time)) return text;
-  return formatOf(LOCALES[language], { ...STYLES[style], timeZone: 'UTC' }).format(time);
+  return formatterOf(LOCALES[language], { ...STYLES[style], timeZone: 'UTC' }).format(time);
 }
 
-/** Writes a moment as the clock of this device shows it. What is no time stays as it came. */
+/** Formats a moment in the time zone of this device. Returns other texts unchanged. */
 export function writeHere(text: string, style: Style): string {
   const time = Date.parse(text.replace(' ', 'T'));
-  return Number.isNaN(time) ? text : formatOf(LOCALES.es, STYLES[style]).format(time);
+  return Number.isNaN(time) ? text : formatterOf(LOCALES.es, STYLES[style]).format(time);
 }
 
-/** The day on this device, as its owner writes it. */
+/** The current date, in the format of this device. */
 export const writeToday = () => new Date().toLocaleDateString();

@@ -1,11 +1,11 @@
 import { plainText } from './plainText.ts';
 
-/** A measure of liquids that the calculators know. */
+/** Unit of volume. */
 export interface VolumeUnit {
   key: 'ml' | 'cc' | 'cl' | 'dl' | 'l';
   symbol: string;
   factorToMl: number;
-  /** How shops write it, in either language. */
+  /** Spellings in both languages. */
   words: readonly string[];
 }
 
@@ -36,7 +36,7 @@ export const volumeUnits: readonly VolumeUnit[] = [
   litre,
 ];
 
-/** The measure that a text names: "Litros", "lts." or "L". */
+/** Finds the unit by a spelling such as "Litros", "lts." or "L". */
 export function resolveVolumeUnit(text: string | null | undefined): VolumeUnit | undefined {
   const word = plainText(text ?? '').replaceAll('.', '');
   return volumeUnits.find(({ words }) => words.includes(word));
@@ -48,7 +48,7 @@ interface MeasurementUnit {
   name: string;
 }
 
-/** The measure in which a product is counted, by its unit or by what somebody typed instead of one. */
+/** Unit of volume of a product: its measurement unit, or the text that was typed instead. */
 export function volumeUnitOf(
   unit: MeasurementUnit | null | undefined,
   typed?: string | null,
@@ -57,9 +57,9 @@ export function volumeUnitOf(
   return names.map(resolveVolumeUnit).find(Boolean);
 }
 
-/** What people measure in who count in the given unit: nobody pours single millilitres. */
+/** Unit for typing a volume: litres for a product that is counted in millilitres. */
 export const handyUnit = (unit: VolumeUnit) => (unit === millilitre ? litre : unit);
 
-/** A volume in another measure. */
+/** Converts a volume to another unit. */
 export const convertVolume = (amount: number, from: VolumeUnit, to: VolumeUnit) =>
   (amount * from.factorToMl) / to.factorToMl;

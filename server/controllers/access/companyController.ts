@@ -12,7 +12,7 @@ import { ActivityTrack } from '../../services/activityService.ts';
 import { readKey } from '../../utils/input.ts';
 import { failing, handler, requireCompany } from '../answer.ts';
 
-/** Nobody reads or changes the profile of another company. */
+/** Users can only read and change the profile of their own company. */
 function requireOwnCompany({ params, user }: Request): number {
   const companyId = readKey(params.id);
   if (companyId && companyId === user.company_id) return companyId;

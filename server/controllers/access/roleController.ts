@@ -11,8 +11,8 @@ import {
 } from '../../services/access/roleService.ts';
 import { failing, handler, requireCompany } from '../answer.ts';
 
-/** Where a role or user is changed, one that is missing is bad input. */
-const WHEN_MISSING = { 'Role not found': 400, 'User not found': 400 };
+/** When changing a role, a missing role or user in the request is invalid input, hence 400 instead of 404. */
+const NOT_FOUND_STATUSES = { 'Role not found': 400, 'User not found': 400 };
 
 export const RoleController = {
   getAllRoles: handler(failing('get all roles', 'retrieving roles'), async request => ({
@@ -31,12 +31,12 @@ export const RoleController = {
     data: await createRole(request.body, requireCompany(request), request.user),
   })),
 
-  updateRole: handler(failing('update role', 'updating role', WHEN_MISSING), async request => ({
+  updateRole: handler(failing('update role', 'updating role', NOT_FOUND_STATUSES), async request => ({
     message: 'Role updated successfully',
     data: await updateRole(request.params.id, request.body, requireCompany(request), request.user),
   })),
 
-  deleteRole: handler(failing('delete role', 'deleting role', WHEN_MISSING), async request => {
+  deleteRole: handler(failing('delete role', 'deleting role', NOT_FOUND_STATUSES), async request => {
     await deleteRole(request.params.id, requireCompany(request), request.user);
     return { message: 'Role deleted successfully' };
   }),
@@ -47,7 +47,7 @@ export const RoleController = {
   })),
 
   assignRoleToUser: handler(
-    failing('assign role to user', 'assigning role to user', WHEN_MISSING),
+    failing('assign role to user', 'assigning role to user', NOT_FOUND_STATUSES),
     async request => {
       const { userId, roleId } = request.params;
       await assignRoleToUser(userId, roleId, requireCompany(request), request.user);
@@ -56,7 +56,7 @@ export const RoleController = {
   ),
 
   removeRoleFromUser: handler(
-    failing('remove role from user', 'removing role from user', WHEN_MISSING),
+    failing('remove role from user', 'removing role from user', NOT_FOUND_STATUSES),
     async request => {
       const { userId, roleId } = request.params;
       await removeRoleFromUser(userId, roleId, requireCompany(request), request.user);

@@ -16,7 +16,7 @@ import { failing, handler, preparedHandler, requireCompany } from '../answer.ts'
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage users');
 
-/** What the logs may tell of a form: everything but the password. */
+/** The form fields that may appear in logs: all but the password. */
 const loggedFields = ({ username, email, full_name, role, location_id }: UserForm) => ({
   username,
   email,

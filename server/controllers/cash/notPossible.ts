@@ -1,6 +1,6 @@
 import type { Failing } from '../../lib/errors.ts';
 
-/** A failure in the words of the register: "openSession error:" in the log, and "No fue posible abrir la caja". */
+/** Log line and error message of a cash handler: "openSession error:" and "No fue posible abrir la caja". */
 export const notPossible = (name: string, doing: string, statuses?: Failing['statuses']): Failing => ({
   log: `${name} error:`,
   message: `No fue posible ${doing}`,

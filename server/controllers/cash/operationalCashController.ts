@@ -24,7 +24,7 @@ import { readKey } from '../../utils/input.ts';
 import { handler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
 import { notPossible } from './notPossible.ts';
 
-/** What a query of movements or balances may show: the company's funds that the user sees there. */
+/** Company and fund codes whose movements and balances the user may read, for the terminal or cycle in the query. */
 async function readScope(request: Request) {
   const user = sellerOf(request);
   const terminal = await ensureScopedCashQuery(user, request.query);
@@ -109,7 +109,7 @@ export const OperationalCashController = {
 
   closeOperationalCycle: preparedHandler(
     notPossible('closeOperationalCycle', 'terminar el ciclo administrativo'),
-    // Nobody waits while most of its sales are looked at.
+    // Distributes most sales before the transaction, so that it does not block other requests for long.
     async request =>
       backfillOperationalSaleDistributionsForCycle(
         await ensureCycleAccess(sellerOf(request), request.params.id),
@@ -153,7 +153,7 @@ export const OperationalCashController = {
     {
       log: 'getFundBalances error:',
       message: 'No fue posible consultar saldos de fondos',
-      // The balances of a cycle need its sales to be booked first.
+      // Reading balances first books missing sales of the cycle. If that fails, the request itself is not invalid.
       statuses: { 'Selecciona un fondo activo': 500, 'Selecciona una categoría activa': 500 },
     },
     async request => {

@@ -20,8 +20,8 @@ import { createTerminalWithRegisters } from '../../services/terminals/posTermina
 import { handler, plainHandler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
 import { notPossible } from './notPossible.ts';
 
-/** What a sale names in vain is a fault of the form here, not of the address. */
-const REFUSED = {
+/** Missing records that a sale refers to are invalid input, hence 400 instead of 404. */
+const NOT_FOUND_STATUSES = {
   'Product not found': 400,
   'Presentation not found': 400,
   'Payment method not found': 400,
@@ -93,7 +93,7 @@ export const PosCashController = {
     data: await updateAccount(request.params.id, request.body, sellerOf(request)),
   })),
 
-  createSale: handler(notPossible('createSale', 'registrar la venta', REFUSED), async request => {
+  createSale: handler(notPossible('createSale', 'registrar la venta', NOT_FOUND_STATUSES), async request => {
     const data = await createCashSale(request.body, sellerOf(request));
     const message =
       data.sale.payment_status === 'PENDING'
@@ -108,7 +108,7 @@ export const PosCashController = {
   })),
 
   settlePendingSale: preparedHandler(
-    notPossible('settlePendingSale', 'liquidar la cuenta', REFUSED),
+    notPossible('settlePendingSale', 'liquidar la cuenta', NOT_FOUND_STATUSES),
     request => refuseCoveredSale(request.params.id, requireCompany(request)),
     async request => {
       const data = await settlePendingSale(request.params.id, request.body, sellerOf(request));
@@ -117,10 +117,13 @@ export const PosCashController = {
     },
   ),
 
-  settleClient: handler(notPossible('settleClient', 'registrar el abono', REFUSED), async request => ({
-    message: 'Abono registrado correctamente',
-    data: await settleClient(request.params.id, request.body, sellerOf(request)),
-  })),
+  settleClient: handler(
+    notPossible('settleClient', 'registrar el abono', NOT_FOUND_STATUSES),
+    async request => ({
+      message: 'Abono registrado correctamente',
+      data: await settleClient(request.params.id, request.body, sellerOf(request)),
+    }),
+  ),
 
   getPaymentMethodBreakdown: handler(
     notPossible('getPaymentMethodBreakdown', 'consultar el dashboard por método de pago'),

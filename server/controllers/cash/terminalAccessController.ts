@@ -19,7 +19,7 @@ const REFUSALS = {
   update: 'No tienes permiso para administrar usuarios',
 };
 
-/** The terminal that the request names. Its grants are for those who manage users. */
+/** Reads the required terminal of a request. With `right`, the user also needs this right on users. */
 async function requireTerminal(request: Request, given: unknown, right?: keyof typeof REFUSALS) {
   const terminal = readKey(given);
   if (!terminal) throw new HttpError(400, 'terminal_id es obligatorio');
@@ -29,23 +29,23 @@ async function requireTerminal(request: Request, given: unknown, right?: keyof t
   return { terminal, user: sellerOf(request) };
 }
 
-/** How messages speak of the rights at a terminal: those that work out for somebody, and those that were chosen. */
-interface Names {
+/** Spanish terms for messages: `current` for the user's effective rights, `chosen` for the stored grants. */
+interface AccessTexts {
   log: string;
   current: string;
   chosen: string;
 }
 
-/** Who may do what at a terminal: the grants as they are stored, and the rights of the staff as they work out. */
-export function terminalAccessController(kind: GrantKind, { log, current, chosen }: Names) {
-  const reading = (name: string, rights: string, work: (request: Request) => Promise<unknown>) =>
+/** Handlers for access rights at a terminal: the stored grants, and the effective rights of each user. */
+export function terminalAccessController(kind: GrantKind, { log, current, chosen }: AccessTexts) {
+  const readHandler = (name: string, rights: string, work: (request: Request) => Promise<unknown>) =>
     handler(notPossible(name, `consultar ${rights}`), async request => ({
       message: `${capitalized(rights)} consultados correctamente`,
       data: await work(request),
     }));
 
   const list = (read: typeof listTerminalGrants | typeof listStaffAccess) =>
-    reading(`list${log}AccessGrants`, chosen, async request => {
+    readHandler(`list${log}AccessGrants`, chosen, async request => {
       const { terminal, user } = await requireTerminal(request, request.query.terminal_id, 'read');
       return read(kind, terminal, user);
     });
@@ -59,7 +59,7 @@ export function terminalAccessController(kind: GrantKind, { log, current, chosen
     });
 
   return {
-    getCurrent: reading(`getCurrent${log}Access`, current, async request => {
+    getCurrent: readHandler(`getCurrent${log}Access`, current, async request => {
       const { terminal, user } = await requireTerminal(request, request.query.terminal_id);
       return { terminal_id: terminal, actions: await getAccessActions(user, kind, terminal) };
     }),

@@ -31,17 +31,17 @@ function catalogController(
       create: request => service.create(companyOf(request), request.body),
       update: request => service.update(companyOf(request), request.params.id, request.body),
       delete: request => service.delete(companyOf(request), request.params.id),
-      // The first fields tell enough.
-      tellNew: ({ company_id }, form) => ({
+      // The first fields identify the record.
+      describeCreated: ({ company_id }, form) => ({
         company_id,
         ...Object.fromEntries(fields.slice(0, 3).map(field => [field, form[field]])),
       }),
-      tellGone: ({ name }) => ({ name }),
+      describeDeleted: ({ name }) => ({ name }),
     }),
   };
 }
 
-/** Somebody without a company has no categories, and can make none. */
+/** Without a check for a company here: the service itself refuses users without one. */
 export const CategoryController = catalogController(
   categoryService,
   ({ user }) => user.company_id,

@@ -2,13 +2,13 @@ import type { Request } from 'express';
 import { createUnit, getUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
 import { handler, requireCompany } from '../answer.ts';
 
-const FAILING = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
+const FAILURE_TEXTS = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
 
 const requireUnitCompany = (request: Request) =>
   requireCompany(request, 'Company context is required to manage measurement units');
 
 export const measurementUnitController = {
-  list: handler(FAILING, async ({ query, user }) => {
+  list: handler(FAILURE_TEXTS, async ({ query, user }) => {
     const includeInactive = query.includeInactive === '1' || query.includeInactive === 'true';
     return {
       message: 'Measurement units retrieved successfully',
@@ -16,18 +16,18 @@ export const measurementUnitController = {
     };
   }),
 
-  get: handler(FAILING, async request => ({
+  get: handler(FAILURE_TEXTS, async request => ({
     message: 'Measurement unit retrieved successfully',
     data: await getUnit(requireUnitCompany(request), request.params.id),
   })),
 
-  create: handler(FAILING, async request => ({
+  create: handler(FAILURE_TEXTS, async request => ({
     status: 201,
     message: 'Measurement unit created successfully',
     data: await createUnit(requireUnitCompany(request), request.body),
   })),
 
-  update: handler(FAILING, async request => ({
+  update: handler(FAILURE_TEXTS, async request => ({
     message: 'Measurement unit updated successfully',
     data: await updateUnit(requireUnitCompany(request), request.params.id, request.body),
   })),

@@ -16,7 +16,7 @@ import { recordController } from '../recordController.ts';
 const companyOf = (request: Request) =>
   requireCompany(request, 'Company context is required to manage products');
 
-/** A form that can carry an image has no other word for "nothing" than an empty text. */
+/** Multipart forms cannot hold null, so an empty text stands for it there. */
 function readForm(request: Request): ProductForm {
   const { body, file } = request;
   if (!request.is('multipart/form-data')) return body;
@@ -24,16 +24,19 @@ function readForm(request: Request): ProductForm {
   return { ...Object.fromEntries(fields), ...(file && { image: productImagePath(file.filename) }) };
 }
 
-/** What a till can sell, as its handlers read it. */
-const shelf = (what: string, read: (companyId: number, query: Request['query']) => Promise<unknown>) =>
+/** Creates a handler that lists products for sale. */
+const sellableProductsHandler = (
+  what: string,
+  read: (companyId: number, query: Request['query']) => Promise<unknown>,
+) =>
   handler(failing(what, 'retrieving products for dropdown'), async request => ({
     message: 'Products retrieved successfully',
     data: await read(companyOf(request), request.query),
   }));
 
 export const ProductController = {
-  getForDropdown: shelf('get products for dropdown', getAllForDropdown),
-  getShelfChanges: shelf('get shelf changes', readShelfChanges),
+  getForDropdown: sellableProductsHandler('get products for dropdown', getAllForDropdown),
+  getShelfChanges: sellableProductsHandler('get shelf changes', readShelfChanges),
   ...recordController({
     name: 'product',
     key: 'product_id',
@@ -42,7 +45,7 @@ export const ProductController = {
     create: request => createProduct(companyOf(request), readForm(request)),
     update: request => updateProduct(companyOf(request), request.params.id, readForm(request)),
     delete: request => deleteProduct(companyOf(request), request.params.id),
-    tellNew: ({ company_id, name, sku }) => ({ company_id, name, sku }),
-    tellGone: ({ name, sku }) => ({ name, sku }),
+    describeCreated: ({ company_id, name, sku }) => ({ company_id, name, sku }),
+    describeDeleted: ({ name, sku }) => ({ name, sku }),
   }),
 };

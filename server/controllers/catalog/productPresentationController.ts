@@ -9,29 +9,29 @@ import {
 } from '../../services/catalog/productPresentationService.ts';
 import { handler } from '../answer.ts';
 
-const FAILING = { log: 'ProductPresentationController error:', message: 'Internal server error' };
+const FAILURE_TEXTS = { log: 'ProductPresentationController error:', message: 'Internal server error' };
 
-/** Nothing belongs to somebody without a company. */
+/** Company 0, of a user without a company, owns no records. */
 const companyOf = ({ user }: Request) => user.company_id;
 
 export const productPresentationController = {
-  getByProduct: handler(FAILING, async request => ({
+  getByProduct: handler(FAILURE_TEXTS, async request => ({
     message: 'Presentations fetched successfully',
     data: await getByProduct(companyOf(request), request.params.productId),
   })),
 
-  getById: handler(FAILING, async request => ({
+  getById: handler(FAILURE_TEXTS, async request => ({
     message: 'Presentation fetched successfully',
     data: await getPresentation(companyOf(request), request.params.id),
   })),
 
-  create: handler(FAILING, async request => ({
+  create: handler(FAILURE_TEXTS, async request => ({
     status: 201,
     message: 'Presentation created successfully',
     data: await createPresentation(companyOf(request), request.body),
   })),
 
-  bulkSave: handler(FAILING, async request => {
+  bulkSave: handler(FAILURE_TEXTS, async request => {
     const { product_id, presentations } = request.body;
     return {
       message: 'Presentations saved successfully',
@@ -39,12 +39,12 @@ export const productPresentationController = {
     };
   }),
 
-  update: handler(FAILING, async request => ({
+  update: handler(FAILURE_TEXTS, async request => ({
     message: 'Presentation updated successfully',
     data: await updatePresentation(companyOf(request), request.params.id, request.body),
   })),
 
-  remove: handler(FAILING, async request => {
+  remove: handler(FAILURE_TEXTS, async request => {
     await removePresentation(companyOf(request), request.params.id);
     return { message: 'Presentation deleted successfully' };
   }),

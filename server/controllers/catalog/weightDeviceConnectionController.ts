@@ -9,13 +9,13 @@ import {
 } from '../../services/catalog/weightDeviceConnectionService.ts';
 import { handler, plainHandler, requireCompany } from '../answer.ts';
 
-const FAILING = { log: 'WeightDeviceConnectionController error:', message: 'Internal server error' };
+const FAILURE_TEXTS = { log: 'WeightDeviceConnectionController error:', message: 'Internal server error' };
 
 const companyOf = (request: Request) =>
   requireCompany(request, 'Company context is required to manage weight device connections');
 
 export const weightDeviceConnectionController = {
-  list: handler(FAILING, async ({ query, user }) => {
+  list: handler(FAILURE_TEXTS, async ({ query, user }) => {
     const includeInactive = query.includeInactive === '1' || query.includeInactive === 'true';
     return {
       message: 'Weight connectors retrieved successfully',
@@ -23,28 +23,28 @@ export const weightDeviceConnectionController = {
     };
   }),
 
-  create: handler(FAILING, async request => ({
+  create: handler(FAILURE_TEXTS, async request => ({
     status: 201,
     message: 'Weight connector created successfully',
     data: await createConnection(companyOf(request), request.body),
   })),
 
-  update: handler(FAILING, async request => ({
+  update: handler(FAILURE_TEXTS, async request => ({
     message: 'Weight connector updated successfully',
     data: await updateConnection(companyOf(request), request.params.id, request.body),
   })),
 
-  remove: handler(FAILING, async request => {
+  remove: handler(FAILURE_TEXTS, async request => {
     await removeConnection(companyOf(request), request.params.id);
     return { message: 'Weight connector deleted successfully' };
   }),
 
-  read: handler(FAILING, async request => ({
+  read: handler(FAILURE_TEXTS, async request => ({
     message: 'Weight reading retrieved successfully',
     data: await readConnection(companyOf(request), request.params.id),
   })),
 
-  test: plainHandler(FAILING, async request => {
+  test: plainHandler(FAILURE_TEXTS, async request => {
     const data = await testConnection(companyOf(request), request.params.id);
     return { message: data.message, data };
   }),

@@ -3,7 +3,7 @@ import { type Failing, HandlerError } from '../../lib/errors.ts';
 
 type Work = (request: Request) => Promise<object>;
 
-/** Makes a handler that answers with what its work gives, as it is. */
+/** Creates a handler that responds with the result of `work` as it is, without a common response format. */
 export function relay(failure: Failing, work: Work): RequestHandler {
   return async (request, response) => {
     try {
@@ -14,7 +14,7 @@ export function relay(failure: Failing, work: Work): RequestHandler {
   };
 }
 
-/** The same with a result under `data`, and with its members once more beside it. */
+/** Like `jsonHandler`, with the result under `data` and its members repeated at the top level. */
 export const answerResult = (failure: Failing, work: Work) =>
   relay(failure, async request => {
     const data = await work(request);

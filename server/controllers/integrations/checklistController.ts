@@ -8,7 +8,7 @@ import { uploadsOf } from './answerResult.ts';
 
 const NO_COMPANY = 'Company context is required';
 
-/** The photos stand beside the other members of the form. A template has none. */
+/** Adds uploaded photos to the form fields. Templates have none. */
 const formOf = (request: Request): SubmissionForm => ({ ...request.body, photos: uploadsOf(request) });
 
 interface Operations {
@@ -18,22 +18,25 @@ interface Operations {
   update: (author: RequestUser, id: unknown, form: Request['body']) => Promise<object>;
 }
 
-/** Answers "Checklist template created successfully", or "Failed to create checklist template". */
-const changing = (
-  deed: 'create' | 'update' | 'delete',
+/**
+ * Creates a handler with the messages "Checklist template created successfully" and "Failed to create checklist
+ * template".
+ */
+const changeHandler = (
+  action: 'create' | 'update' | 'delete',
   kind: string,
   work: (request: Request) => Promise<Answer>,
 ) =>
   handler(
     {
-      log: `Checklist ${kind} ${deed} error:`,
-      message: `Failed to ${deed} checklist ${kind}`,
-      statuses: deed === 'create' ? { [NO_COMPANY]: 400 } : {},
+      log: `Checklist ${kind} ${action} error:`,
+      message: `Failed to ${action} checklist ${kind}`,
+      statuses: action === 'create' ? { [NO_COMPANY]: 400 } : {},
     },
-    async request => ({ message: `Checklist ${kind} ${deed}d successfully`, ...(await work(request)) }),
+    async request => ({ message: `Checklist ${kind} ${action}d successfully`, ...(await work(request)) }),
   );
 
-/** The handlers that templates and submissions both have. Whoever belongs to no company has none of them. */
+/** Handlers that templates and submissions have in common. Company 0, of users without a company, has no checklists. */
 const checklistController = (kind: string, { list, getById, create, update }: Operations) => ({
   list: retrieving(`checklist ${kind}s`, ({ user, query }) => list(user.company_id, query), {
     log: `Checklist ${kind} list error:`,
@@ -43,11 +46,11 @@ const checklistController = (kind: string, { list, getById, create, update }: Op
     async ({ user, params }) => ({ data: await getById(user.company_id, params.id) }),
     { log: `Checklist ${kind} get error:` },
   ),
-  create: changing('create', kind, async request => ({
+  create: changeHandler('create', kind, async request => ({
     status: 201,
     data: await create(sellerOf(request), formOf(request)),
   })),
-  update: changing('update', kind, async request => ({
+  update: changeHandler('update', kind, async request => ({
     data: await update(request.user, request.params.id, formOf(request)),
   })),
 });
@@ -59,7 +62,7 @@ export const ChecklistTemplateController = {
     create: ChecklistService.createTemplate,
     update: ChecklistService.updateTemplate,
   }),
-  delete: changing('delete', 'template', async ({ user, params }) => {
+  delete: changeHandler('delete', 'template', async ({ user, params }) => {
     await ChecklistService.deleteTemplate(user.company_id, params.id);
     return {};
   }),

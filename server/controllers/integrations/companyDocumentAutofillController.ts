@@ -5,14 +5,14 @@ import {
 } from '../../services/integrations/companyDocumentAutofillService.ts';
 import { answerResult, uploadsOf } from './answerResult.ts';
 
-const FAILING = {
+const FAILURE_TEXTS = {
   log: 'Company document autofill error:',
   message: 'No fue posible procesar los documentos.',
 };
 
 export const CompanyDocumentAutofillController = {
-  process: answerResult(FAILING, request =>
+  process: answerResult(FAILURE_TEXTS, request =>
     processDocuments(request.user, uploadsOf(request), tokenOf(request) ?? ''),
   ),
-  processSoftware: answerResult(FAILING, request => processSoftwareDocument(uploadsOf(request)[0])),
+  processSoftware: answerResult(FAILURE_TEXTS, request => processSoftwareDocument(uploadsOf(request)[0])),
 };

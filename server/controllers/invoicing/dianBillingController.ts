@@ -15,33 +15,33 @@ import { refuse } from '../../services/refuse.ts';
 import { relay } from '../integrations/answerResult.ts';
 import { readCertificateForm } from './certificateForm.ts';
 
-/** These answers have no common form: some are the record itself. */
-const handler = (work: (request: Request) => Promise<object>) =>
+/** These responses have no common format: some consist of the record itself. */
+const billingHandler = (work: (request: Request) => Promise<object>) =>
   relay(
     { log: 'DIAN billing integration error:', message: 'Error integrando facturacion electronica' },
     request => work(request).catch(refuse),
   );
 
-const succeeded = (data: unknown) => ({ success: true, data });
+const successBody = (data: unknown) => ({ success: true, data });
 
 export const DianBillingController = {
-  getProfile: handler(({ user }) => getProfile(user)),
-  validateReady: handler(async ({ user }) => succeeded(await validateReady(user))),
+  getProfile: billingHandler(({ user }) => getProfile(user)),
+  validateReady: billingHandler(async ({ user }) => successBody(await validateReady(user))),
 
-  uploadCertificate: handler(async request => {
+  uploadCertificate: billingHandler(async request => {
     const company = await requireCompanyForUser(request.user);
-    return succeeded(await uploadCertificate(company, readCertificateForm(request)));
+    return successBody(await uploadCertificate(company, readCertificateForm(request)));
   }),
 
-  sendInvoice: handler(async ({ user, body }) => succeeded(await sendInvoice(user, body ?? {}))),
+  sendInvoice: billingHandler(async ({ user, body }) => successBody(await sendInvoice(user, body ?? {}))),
 
-  saveCompany: handler(async ({ user, body }) => {
+  saveCompany: billingHandler(async ({ user, body }) => {
     const company = await saveCompanyProfile(user, body ?? {});
-    return { ...succeeded(company), remoteCompany: { company } };
+    return { ...successBody(company), remoteCompany: { company } };
   }),
 
-  getSoftware: handler(({ user }) => getSoftware(user)),
-  saveSoftware: handler(({ user, body }) => saveSoftware(user, body ?? {})),
-  getResolution: handler(({ user }) => getResolution(user)),
-  saveResolution: handler(({ user, body }) => saveResolution(user, body ?? {})),
+  getSoftware: billingHandler(({ user }) => getSoftware(user)),
+  saveSoftware: billingHandler(({ user, body }) => saveSoftware(user, body ?? {})),
+  getResolution: billingHandler(({ user }) => getResolution(user)),
+  saveResolution: billingHandler(({ user, body }) => saveResolution(user, body ?? {})),
 };

@@ -20,7 +20,7 @@ import { readKey } from '../../utils/input.ts';
 import { plainHandler, requireCompany } from '../answer.ts';
 import { readCertificateForm } from './certificateForm.ts';
 
-/** These requests may name their company, and no other than the user's own. */
+/** The request can name a company, but only the user's own. */
 function requireOwnCompany(request: Request): number {
   const companyId = requireCompany(request);
   const named = [request.query.company_id, request.body?.company_id].filter(Boolean);
@@ -30,8 +30,11 @@ function requireOwnCompany(request: Request): number {
 
 type Work = (companyId: number, request: Request) => Promise<unknown>;
 
-/** Makes a handler of the work that finds the data of its answer, for which the billing service may be asked. */
-const dataOf = (work: Work, success: { message: string; status?: number }) =>
+/**
+ * Creates a handler that responds with the result as `data`. It has no transaction, because the work may call the
+ * billing service.
+ */
+const dataHandler = (work: Work, success: { message: string; status?: number }) =>
   plainHandler(
     {
       log: 'Electronic invoicing error:',
@@ -45,27 +48,30 @@ const SAVED = { message: 'Electronic invoicing saved successfully' };
 const CREATED = { status: 201, message: 'Electronic document created successfully' };
 
 export const DianController = {
-  getDivipolaCatalog: dataOf(listMunicipalities, READ),
-  getConfiguration: dataOf(getConfiguration, READ),
-  updateConfiguration: dataOf((companyId, { body }) => updateConfiguration(companyId, body ?? {}), SAVED),
-  uploadCertificate: dataOf(async (companyId, request) => {
+  getDivipolaCatalog: dataHandler(listMunicipalities, READ),
+  getConfiguration: dataHandler(getConfiguration, READ),
+  updateConfiguration: dataHandler(
+    (companyId, { body }) => updateConfiguration(companyId, body ?? {}),
+    SAVED,
+  ),
+  uploadCertificate: dataHandler(async (companyId, request) => {
     await uploadCertificate(await getCompany(companyId), readCertificateForm(request));
     return getConfiguration(companyId);
   }, SAVED),
 
-  listDocuments: dataOf((companyId, { query }) => listDocuments(companyId, query.limit), READ),
-  createDocument: dataOf(
+  listDocuments: dataHandler((companyId, { query }) => listDocuments(companyId, query.limit), READ),
+  createDocument: dataHandler(
     (companyId, { body, user }) => createDocument(companyId, body ?? {}, user.user_id),
     CREATED,
   ),
-  createFromSale: dataOf(
+  createFromSale: dataHandler(
     (companyId, { params, body, user }) => createFromSale(companyId, params.saleId, body ?? {}, user.user_id),
     CREATED,
   ),
-  signDocument: dataOf((companyId, { params }) => signDocument(companyId, params.id), SAVED),
-  sendDocument: dataOf((companyId, { params }) => sendDocument(companyId, params.id), SAVED),
-  refreshStatus: dataOf((companyId, { params }) => refreshStatus(companyId, params.id), READ),
-  validateZipKey: dataOf(
+  signDocument: dataHandler((companyId, { params }) => signDocument(companyId, params.id), SAVED),
+  sendDocument: dataHandler((companyId, { params }) => sendDocument(companyId, params.id), SAVED),
+  refreshStatus: dataHandler((companyId, { params }) => refreshStatus(companyId, params.id), READ),
+  validateZipKey: dataHandler(
     (companyId, { body }) => validateZipKey(companyId, body?.zip_key, body?.document_id),
     READ,
   ),

@@ -9,11 +9,15 @@ import { stockoutImpact } from '../../services/reports/analyses/stockoutImpactSe
 import { failing } from '../answer.ts';
 import { analysisHandler, productHandler } from './analysisHandlers.ts';
 
-const withoutAnswer = (text: string) => ({ keyRefused: text, switchedOff: text, unreachable: text });
-const inAllTroubles = (text: string) => ({ ...withoutAnswer(text), keyMissing: text, unreadable: text });
+const requestTroubleTexts = (text: string) => ({ keyRefused: text, switchedOff: text, unreachable: text });
+const allTroubleTexts = (text: string) => ({
+  ...requestTroubleTexts(text),
+  keyMissing: text,
+  unreadable: text,
+});
 
-/** What an analysis says of one product, which the model may have left out. */
-function requireOwn<Row extends { product_id: number }>(rows: Row[], key: number, what: string): Row {
+/** The row of one product. The language model may have left it out. */
+function requireProductRow<Row extends { product_id: number }>(rows: Row[], key: number, what: string): Row {
   const row = rows.find(({ product_id }) => product_id === key);
   if (row) return row;
   throw new HttpError(400, `Insufficient data to generate ${what} for this product`);
@@ -27,7 +31,7 @@ export const ForecastController = {
     activity: 'Demand forecast generated',
     ...failing('generate forecast', 'generating forecast'),
     troubles: {
-      ...inAllTroubles(`${CHECK_KEY} in settings.`),
+      ...allTroubleTexts(`${CHECK_KEY} in settings.`),
       keyMissing: `Error generating demand forecast: ${NO_KEY}`,
     },
   }),
@@ -36,7 +40,7 @@ export const ForecastController = {
     activity: 'Product forecast viewed',
     found: 'Product forecast retrieved successfully',
     ...failing('get product forecast', 'retrieving product forecast'),
-    ownPart: (result, key) => ({ forecast: requireOwn(result.forecasts, key, 'forecast') }),
+    ownPart: (result, key) => ({ forecast: requireProductRow(result.forecasts, key, 'forecast') }),
   }),
 };
 
@@ -45,7 +49,7 @@ export const PriceOptimizationController = {
     entityType: 'price_optimization',
     activity: 'Price optimization generated',
     ...failing('generate price optimization', 'generating price optimization'),
-    troubles: inAllTroubles('Error connecting to AI service. Check OpenAI API key in settings.'),
+    troubles: allTroubleTexts('Error connecting to AI service. Check OpenAI API key in settings.'),
   }),
   getProductRecommendation: productHandler(priceOptimization, {
     entityType: 'price_optimization_product',
@@ -53,7 +57,7 @@ export const PriceOptimizationController = {
     found: 'Product price recommendation retrieved successfully',
     ...failing('get product price recommendation', 'retrieving price recommendation'),
     ownPart: (result, key) => ({
-      recommendation: requireOwn(result.recommendations, key, 'recommendation'),
+      recommendation: requireProductRow(result.recommendations, key, 'recommendation'),
     }),
   }),
 };
@@ -64,7 +68,7 @@ export const CrossSellController = {
     activity: 'Cross-sell analysis generated',
     ...failing('generate cross-sell', 'generating cross-sell analysis'),
     troubles: {
-      ...inAllTroubles('Error connecting to AI service. Check OpenAI API key.'),
+      ...allTroubleTexts('Error connecting to AI service. Check OpenAI API key.'),
       keyMissing: NO_KEY,
     },
   }),
@@ -85,7 +89,7 @@ export const ProductPerformanceController = {
     activity: 'Product performance analysis generated',
     ...failing('generate analysis', 'generating analysis'),
     troubles: {
-      ...withoutAnswer(`${CHECK_KEY}.`),
+      ...requestTroubleTexts(`${CHECK_KEY}.`),
       keyMissing: `Error generating performance analysis: ${NO_KEY}`,
     },
   }),
@@ -106,7 +110,7 @@ export const StockoutImpactController = {
     activity: 'Stockout impact analysis generated',
     ...failing('generate analysis', 'generating analysis'),
     troubles: {
-      ...withoutAnswer(`${CHECK_KEY} in settings.`),
+      ...requestTroubleTexts(`${CHECK_KEY} in settings.`),
       keyMissing: `Error generating impact analysis: ${NO_KEY}`,
     },
   }),

@@ -13,33 +13,33 @@ import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { handler, requireCompany } from '../answer.ts';
 
-interface Texts extends Failing {
+interface AnalysisTexts extends Failing {
   entityType: ActivitySubject;
-  /** What was done, for the activity log. */
+  /** Description in the activity log, and start of the success message. */
   activity: string;
-  /** What is said of the language model; where nothing is, the analysis has just failed. */
+  /** Error messages for failures of the language model. Without one, the general failure message is sent. */
   troubles?: Partial<Record<ModelTrouble, string>>;
 }
 
 const NO_COMPANY = 'Company ID is required.';
 
-/** Answers an analysis for the company of the signed-in user. */
+/** Handler for an analysis of the user's company. */
 export const analysisHandler = <Found, Result>(
   analysis: Analysis<Found, Result>,
-  texts: Texts,
+  texts: AnalysisTexts,
 ): RequestHandler =>
   handler({ ...texts, statuses: { [NO_COMPANY]: 400 } }, async request => {
     const scope = readScope(request, analysis);
-    const data = await analyse(analysis, scope).catch(error => explain(error, texts));
+    const data = await analyse(analysis, scope).catch(error => rethrowModelError(error, texts));
     const description = `${texts.activity} for company ${scope.company_id}`;
     await ActivityTrack.viewed(texts.entityType, null, { userId: request.user.user_id, description });
     return { message: `${texts.activity} successfully`, data };
   });
 
-/** The same for the product that the address names, with what the analysis says of this one. */
+/** Like `analysisHandler`, for the product in the path. `ownPart` extracts the results of this product. */
 export const productHandler = <Found, Result, Own>(
   analysis: Analysis<Found, Result>,
-  texts: Texts & { found: string; ownPart: (result: Result, product: number) => Own },
+  texts: AnalysisTexts & { found: string; ownPart: (result: Result, product: number) => Own },
 ): RequestHandler =>
   handler({ ...texts, statuses: { [NO_COMPANY]: 400 } }, async request => {
     const { params, query, user } = request;
@@ -48,15 +48,15 @@ export const productHandler = <Found, Result, Own>(
     if (!product_id) throw new HttpError(400, 'Product ID and Company ID are required');
     const location_id = leadingInteger(query.location_id) || undefined;
     const scope = { company_id, location_id, product_id, days: analysis.days.usual };
-    const result = await analyse(analysis, scope).catch(error => explain(error, texts));
+    const result = await analyse(analysis, scope).catch(error => rethrowModelError(error, texts));
     const data = { ...result, ...texts.ownPart(result, product_id) };
     const description = `${texts.activity} for product ${product_id}`;
     await ActivityTrack.viewed(texts.entityType, product_id, { userId: user.user_id, description });
     return { message: texts.found, data };
   });
 
-/** A hundred years, beyond which no date is told. */
-const MOST_DAYS = 36_500;
+/** A hundred years. Beyond that, dates leave the supported range. */
+const MAX_DAYS = 36_500;
 
 function readScope(request: Request, { filters = FILTERS, days, limits = [] }: AnalysisChoices) {
   const { query } = request;
@@ -68,13 +68,16 @@ function readScope(request: Request, { filters = FILTERS, days, limits = [] }: A
   return {
     company_id: requireCompany(request, NO_COMPANY),
     ...Object.fromEntries(narrowing),
-    days: Math.max(-MOST_DAYS, Math.min(wanted, MOST_DAYS)),
+    days: Math.max(-MAX_DAYS, Math.min(wanted, MAX_DAYS)),
     limits: chosen.some(limit => limit !== undefined) ? chosen : undefined,
   };
 }
 
-/** The client learns what was wrong with the model: against a missing key only a new one helps. */
-function explain(error: unknown, { log, message: failure, troubles = {} }: Texts): never {
+/**
+ * Responds with the cause when the language model fails, because the user can correct some causes, such as a missing
+ * API key.
+ */
+function rethrowModelError(error: unknown, { log, message: failure, troubles = {} }: AnalysisTexts): never {
   if (!(error instanceof ModelError)) throw error;
   const { trouble, message } = error;
   console.error(log, message);

@@ -11,7 +11,7 @@ import { readScope } from '../../services/reports/reportScope.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { retrieving } from './retrieving.ts';
 
-/** What a request asks of the dashboard. Without a company there is nothing in it. */
+/** Reads company, period and filters of a dashboard request. A user without a company gets empty results. */
 const readReport = ({ query, user }: Request): Report => ({
   companyId: user.company_id,
   period: parsePeriod(query),

@@ -14,38 +14,38 @@ import { retrieving } from './retrieving.ts';
 
 type Work = (companyId: number, request: Request) => Promise<Partial<Answer>> | Partial<Answer>;
 
-/** A report on the company of the signed-in user. Whoever asks has to name one, but cannot choose another. */
-const report = (name: string, work: Work, failing?: Partial<Failing>) =>
+/** Handler for a report on the user's company. `company_id` is required in the query, but its value is ignored. */
+const reportHandler = (name: string, work: Work, textOverrides?: Partial<Failing>) =>
   retrieving(
     name,
     async request => {
       if (!request.query.company_id) throw new HttpError(400, 'Company ID is required');
       return work(request.user.company_id, request);
     },
-    failing,
+    textOverrides,
   );
 
 const NO_PURCHASES = 'not available because purchase orders are no longer tracked in the POS-only workflow.';
 
 export const ReportController = {
-  getSellingReport: report('selling report', (companyId, { query }) =>
+  getSellingReport: reportHandler('selling report', (companyId, { query }) =>
     getSellingReport(companyId, readScope(query), query),
   ),
 
-  getCriticalStockLevels: report('critical stock levels', async (companyId, { query }) => ({
+  getCriticalStockLevels: reportHandler('critical stock levels', async (companyId, { query }) => ({
     data: await getCriticalStockLevels(companyId, readScope(query).locationIds),
   })),
 
-  getStockSummaryByLocation: report('stock summary', async companyId => ({
+  getStockSummaryByLocation: reportHandler('stock summary', async companyId => ({
     message: 'Stock summary by location retrieved successfully',
     data: await getStockSummaryByLocation(companyId),
   })),
 
-  getZeroQuantityAlerts: report('zero quantity alerts', async (companyId, { query }) => ({
+  getZeroQuantityAlerts: reportHandler('zero quantity alerts', async (companyId, { query }) => ({
     data: await getZeroQuantityAlerts(companyId, readScope(query).locationIds),
   })),
 
-  getSupplierSupplyAnalysis: report(
+  getSupplierSupplyAnalysis: reportHandler(
     'supplier supply analysis',
     async (companyId, { query }) => {
       const data = await getSupplierSupplyAnalysis(companyId, readScope(query).locationIds);
@@ -55,12 +55,12 @@ export const ReportController = {
     { log: 'Error fetching supplier supply analysis:' },
   ),
 
-  getProductPurchaseAnalysis: report('product purchase analysis', () => ({
+  getProductPurchaseAnalysis: reportHandler('product purchase analysis', () => ({
     message: `Product purchase analysis is ${NO_PURCHASES}`,
     data: [],
   })),
 
-  getPurchaseReport: report('purchase report', (_companyId, { query: { page, limit } }) => ({
+  getPurchaseReport: reportHandler('purchase report', (_companyId, { query: { page, limit } }) => ({
     message: `Purchase reports are ${NO_PURCHASES}`,
     data: [],
     summary: { total_spent: 0, total_quantity: 0, total_orders: 0, avg_order_value: 0 },

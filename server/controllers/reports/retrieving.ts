@@ -4,15 +4,15 @@ import { capitalized } from '../../utils/names.ts';
 import { type Answer, handler } from '../answer.ts';
 
 /**
- * Answers under the name of what was found: "Selling report retrieved successfully", or "Failed to retrieve selling
- * report". What is found can say it in other words.
+ * Handler for reading data, with default messages: "Selling report retrieved successfully" and "Failed to retrieve
+ * selling report".
  */
 export const retrieving = (
   name: string,
   find: (request: Request) => Promise<Partial<Answer>>,
-  failing: Partial<Failing> = {},
+  textOverrides: Partial<Failing> = {},
 ) =>
   handler(
-    { log: `${capitalized(name)} error:`, message: `Failed to retrieve ${name}`, ...failing },
+    { log: `${capitalized(name)} error:`, message: `Failed to retrieve ${name}`, ...textOverrides },
     async request => ({ message: `${capitalized(name)} retrieved successfully`, ...(await find(request)) }),
   );

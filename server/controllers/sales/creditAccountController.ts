@@ -16,10 +16,13 @@ function pageOf({ query }: Request) {
   return { page, limit: Math.min(limit, PAGINATION.MAX_LIMIT) };
 }
 
-const failing = { log: 'Credit accounts error:', message: 'No fue posible consultar las cuentas fiadas' };
+const FAILURE_TEXTS = {
+  log: 'Credit accounts error:',
+  message: 'No fue posible consultar las cuentas fiadas',
+};
 
 export const CreditAccountController = {
-  list: handler(failing, async request => ({
+  list: handler(FAILURE_TEXTS, async request => ({
     message: 'Cuentas fiadas consultadas',
     ...(await listCreditAccounts(
       requireCompany(request),
@@ -28,12 +31,12 @@ export const CreditAccountController = {
     )),
   })),
 
-  getTotals: handler(failing, async request => ({
+  getTotals: handler(FAILURE_TEXTS, async request => ({
     message: 'Saldo pendiente consultado',
     data: await getDebtTotals(requireCompany(request)),
   })),
 
-  listHistory: handler(failing, async request => ({
+  listHistory: handler(FAILURE_TEXTS, async request => ({
     message: 'Histórico de fiados consultado',
     ...(await listCreditHistory(
       requireCompany(request),
@@ -42,12 +45,12 @@ export const CreditAccountController = {
     )),
   })),
 
-  listRegisters: handler(failing, async request => ({
+  listRegisters: handler(FAILURE_TEXTS, async request => ({
     message: 'Cajas abiertas consultadas',
     data: await listOpenRegisters(sellerOf(request)),
   })),
 
-  listOpen: handler(failing, async request => ({
+  listOpen: handler(FAILURE_TEXTS, async request => ({
     message: 'Cuentas abiertas consultadas',
     data: await listOpenCredits(requireCompany(request), readKey(request.params.client) ?? 0),
   })),

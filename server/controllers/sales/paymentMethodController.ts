@@ -25,7 +25,7 @@ export const PaymentMethodController = {
     create: request => createPaymentMethod(requireCompany(request), request.body),
     update: request => updatePaymentMethod(requireCompany(request), request.params.id, request.body),
     delete: request => deletePaymentMethod(requireCompany(request), request.params.id),
-    tellNew: ({ company_id, name, type, is_active }) => ({ company_id, name, type, is_active }),
-    tellGone: ({ name }) => ({ name }),
+    describeCreated: ({ company_id, name, type, is_active }) => ({ company_id, name, type, is_active }),
+    describeDeleted: ({ name }) => ({ name }),
   }),
 };

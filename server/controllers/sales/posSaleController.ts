@@ -19,7 +19,7 @@ function requireSaleId({ params }: Request): number {
   return saleId;
 }
 
-function readWord<Word>(value: unknown, words: readonly Word[], name: string): Word | undefined {
+function readEnumValue<Word>(value: unknown, words: readonly Word[], name: string): Word | undefined {
   if (!value) return undefined;
   const word = words.find(each => each === value);
   if (!word) throw new HttpError(400, `Invalid ${name}. Must be ${words.join(' or ')}`);
@@ -27,13 +27,13 @@ function readWord<Word>(value: unknown, words: readonly Word[], name: string): W
 }
 
 const readStatuses = ({ payment_status, status }: Request['body']) => ({
-  payment_status: readWord(payment_status, ENUMS.POS_PAYMENT_STATUS, 'payment status'),
-  status: readWord(status, ENUMS.POS_SALE_STATUS, 'status'),
+  payment_status: readEnumValue(payment_status, ENUMS.POS_PAYMENT_STATUS, 'payment status'),
+  status: readEnumValue(status, ENUMS.POS_SALE_STATUS, 'status'),
 });
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 
-/** The sale that a request describes. One payment without a list is the total that the request names. */
+/** Reads and checks a new sale. Without a list of payments, the total is paid with `payment_method_id`. */
 function readNewSale({ body }: Request): SaleForm {
   const { location_id, payment_method_id, payments, total_amount, saleItems } = body;
   if (!location_id) throw new HttpError(400, 'Location ID is required');
@@ -69,8 +69,8 @@ export const PosSaleController = {
       await deleteSale(sale.sale_id, seller);
       return sale;
     },
-    tellNew: ({ invoice_number, total_amount }) => ({ invoice_number, total_amount }),
-    tellGone: ({ invoice_number }) => ({ invoice_number }),
+    describeCreated: ({ invoice_number, total_amount }) => ({ invoice_number, total_amount }),
+    describeDeleted: ({ invoice_number }) => ({ invoice_number }),
     statuses: {
       create: {
         'Product not found': 500,

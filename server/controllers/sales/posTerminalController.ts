@@ -40,13 +40,13 @@ export const PosTerminalController = {
       return { record: await updateTerminal(request.params.id, changes, sellerOf(request)), changes };
     },
     delete: request => deleteTerminal(request.params.id, requireCompany(request)),
-    tellNew: ({ company_id, location_id, terminal_name, status }, { registers }) => ({
+    describeCreated: ({ company_id, location_id, terminal_name, status }, { registers }) => ({
       company_id,
       location_id,
       terminal_name,
       status,
       registers,
     }),
-    tellGone: ({ terminal_name }) => ({ terminal_name }),
+    describeDeleted: ({ terminal_name }) => ({ terminal_name }),
   }),
 };

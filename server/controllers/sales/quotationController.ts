@@ -14,10 +14,10 @@ import { handler, requireCompany, sellerOf } from '../answer.ts';
 const NO_COMPANY = 'Company context is required to manage quotations';
 const companyOf = (request: Request) => requireCompany(request, NO_COMPANY);
 
-const failing = (what: string, doing: string): Failing => ({
+const failureTexts = (what: string, doing: string): Failing => ({
   log: `${capitalized(what)} error:`,
   message: `No se pudo ${doing}`,
-  // Whatever a request names in vain is missing, and no wrong value.
+  // Missing records that a quotation refers to give 404 here.
   statuses: { 'Client not found': 404, 'Location not found': 404, 'POS terminal not found': 404 },
 });
 
@@ -30,33 +30,33 @@ export const QuotationController = {
     }),
   ),
 
-  getById: handler(failing('get quotation', 'cargar la cotización'), async request => ({
+  getById: handler(failureTexts('get quotation', 'cargar la cotización'), async request => ({
     message: 'Cotización cargada',
     data: await getQuotation(request.params.id, companyOf(request)),
   })),
 
-  create: handler(failing('create quotation', 'crear la cotización'), async request => ({
+  create: handler(failureTexts('create quotation', 'crear la cotización'), async request => ({
     status: 201,
     message: 'Cotización creada',
     data: await createQuotation(request.body, sellerOf(request, NO_COMPANY)),
   })),
 
-  update: handler(failing('update quotation', 'actualizar la cotización'), async request => ({
+  update: handler(failureTexts('update quotation', 'actualizar la cotización'), async request => ({
     message: 'Cotización actualizada',
     data: await updateQuotation(request.params.id, request.body, companyOf(request)),
   })),
 
-  delete: handler(failing('delete quotation', 'eliminar la cotización'), async request => {
+  delete: handler(failureTexts('delete quotation', 'eliminar la cotización'), async request => {
     await deleteQuotation(request.params.id, companyOf(request));
     return { message: 'Cotización eliminada' };
   }),
 
-  findPlace: handler(failing('find quotation place', 'cargar la cotización'), async request => ({
+  findPlace: handler(failureTexts('find quotation place', 'cargar la cotización'), async request => ({
     message: 'Lugar de venta consultado',
     data: await findPlaceToLend(request.params.id, sellerOf(request, NO_COMPANY)),
   })),
 
-  convertToSale: handler(failing('convert quotation', 'convertir la cotización'), async request => ({
+  convertToSale: handler(failureTexts('convert quotation', 'convertir la cotización'), async request => ({
     message: 'Cotización convertida a venta',
     data: await convertToSale(request.params.id, request.body, sellerOf(request, NO_COMPANY)),
   })),

@@ -8,19 +8,19 @@ export type ColumnType =
   | { kind: 'decimal'; precision: number; scale: number }
   | { kind: 'enumeration'; words: readonly string[] };
 
-/** As many bytes as MySQL keeps of a long text. No column takes a longer text from people. */
+/** Size limit of the MySQL type TEXT, and of every text that users enter. */
 export const LONGEST_TEXT = 65_535;
 
-/** The business time at which a row is stored. */
+/** Default value: the business time at which the row is stored. */
 export const NOW = Symbol('now');
 
 interface Rule {
   test: (value: never) => boolean;
-  /** What is said of other values; "{column}" stands for the name of the column. */
+  /** Error message for other values; "{column}" stands for the name of the column. */
   message: string;
 }
 
-/** `cascade`: this row goes with the row that it points at. `keep`: that row stays for this one, which shows its name. */
+/** `cascade`: deletes this row with the referenced one. `keep`: only soft-deletes the referenced row. */
 type ReferenceRule = 'cascade' | 'keep';
 
 interface Details {
@@ -28,18 +28,18 @@ interface Details {
   /** Left out of the JSON form of a record. */
   isHidden: boolean;
   default?: unknown;
-  /** The model whose key the column holds, and what becomes of the two when the row that it points at is deleted. */
+  /** Foreign key: the referenced model, and the rule for deleting its row. */
   reference?: { model: string; rule: ReferenceRule | undefined };
-  /** Under which name that row is found, where the column does not tell. */
+  /** Name of the relation, if it differs from the one derived from the column name. */
   alias?: string;
   rules: readonly Rule[];
-  /** What is said of a value that is longer than the column takes. */
+  /** Error message for a value that is too long for the column. */
   tooLong: string;
-  /** Whether the column keeps the beginning of a text that is too long for it. */
-  isCut: boolean;
-  /** Changes the value of a record that is saved. */
+  /** True if a text that is too long is truncated instead of refused. */
+  isTruncated: boolean;
+  /** Hook that changes the value before a record is saved. */
   beforeSave?: (value: never) => unknown;
-  /** How the value is written down in the database, and read again. */
+  /** Conversion to the stored form and back, such as encryption. */
   stored?: { write: (value: never) => SqlValue; read: (value: never) => unknown };
 }
 
@@ -48,10 +48,10 @@ const PLAIN: Details = {
   isHidden: false,
   rules: [],
   tooLong: '{column} is too long',
-  isCut: false,
+  isTruncated: false,
 };
 
-/** One column: its type, its rules, and what TypeScript knows of its values. */
+/** Column definition: type, validation rules, and the TypeScript type of its values. */
 export class Column<Value = unknown, IsOptional extends boolean = boolean> {
   declare readonly value: Value;
   declare readonly isOptional: IsOptional;
@@ -63,7 +63,7 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     this.details = details;
   }
 
-  /** How to read stored values back; none when they are read as they are. */
+  /** Converts stored values back; undefined if they need no conversion. */
   get reader(): ((value: never) => unknown) | undefined {
     if (this.details.stored) return this.details.stored.read;
     if (this.type.kind === 'json') return (value: unknown) => JSON.parse(String(value));
@@ -78,34 +78,34 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     return this.#with({ default: value });
   }
 
-  /** The column as it can be added to a table that has rows: they have no value for it. */
+  /** Variant for adding the column to a table with rows: nullable, because they have no value for it. */
   withoutDefault(): Column<Value | null, true> {
     return this.#with({ isNullable: true, default: undefined });
   }
 
-  /** Call it last: the column leads to the row whose key it holds, `user_id` to `user`. */
+  /** Foreign key, which also adds a relation: `user_id` adds `user`. Call it last, only `as` may follow. */
   references<const Name extends string>(
     model: Name,
     rule?: ReferenceRule,
-  ): Referring<Value, IsOptional, Name> {
-    return this.#with({ reference: { model, rule } }) as Referring<Value, IsOptional, Name>;
+  ): ReferenceColumn<Value, IsOptional, Name> {
+    return this.#with({ reference: { model, rule } }) as ReferenceColumn<Value, IsOptional, Name>;
   }
 
-  /** Gives that row another name. */
+  /** Gives the relation of a foreign key another name. */
   as<Name extends string, const Alias extends string>(
-    this: Referring<Value, IsOptional, Name>,
+    this: ReferenceColumn<Value, IsOptional, Name>,
     alias: Alias,
-  ): Referring<Value, IsOptional, Name, Alias> {
-    return this.#with({ alias }) as Referring<Value, IsOptional, Name, Alias>;
+  ): ReferenceColumn<Value, IsOptional, Name, Alias> {
+    return this.#with({ alias }) as ReferenceColumn<Value, IsOptional, Name, Alias>;
   }
 
   hidden(): Column<Value, IsOptional> {
     return this.#with({ isHidden: true });
   }
 
-  /** For what the server notes of its work, which must not fail because there was much to say. */
+  /** Truncates texts that are too long. For logs of the server, which must not fail because of their length. */
   cut(): Column<Value, IsOptional> {
-    return this.#with({ isCut: true });
+    return this.#with({ isTruncated: true });
   }
 
   beforeSave(change: (value: NonNullable<Value>) => unknown): Column<Value, IsOptional> {
@@ -148,10 +148,10 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     return this.rule(value => Number(value) <= most, `{column} must be at most ${most}`);
   }
 
-  /** A text that is one of a few words. */
+  /** Restricts a text to the given words. */
   only<const Word extends string>(...words: Word[]): Column<Word, IsOptional> {
-    const isOneOfThem = (value: unknown) => words.includes(value as Word);
-    return this.rule(isOneOfThem, `{column} must be one of: ${words.join(', ')}`).#with({});
+    const isAllowed = (value: unknown) => words.includes(value as Word);
+    return this.rule(isAllowed, `{column} must be one of: ${words.join(', ')}`).#with({});
   }
 
   #with<NewValue, NewOptional extends boolean>(details: Partial<Details>) {
@@ -159,10 +159,13 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
   }
 }
 
-/** What TypeScript knows of the row whose key a column holds. */
+/** Type-level information about the row that a foreign key refers to. */
 export interface Leading<Model, Alias> {
   readonly leadsTo: { model: Model; alias: Alias };
 }
 
-type Referring<Value, IsOptional extends boolean, Model, Alias = undefined> = Column<Value, IsOptional> &
+type ReferenceColumn<Value, IsOptional extends boolean, Model, Alias = undefined> = Column<
+  Value,
+  IsOptional
+> &
   Leading<Model, Alias>;

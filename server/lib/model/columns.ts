@@ -3,22 +3,22 @@ import { Column, LONGEST_TEXT } from './column.ts';
 export { NOW } from './column.ts';
 
 export const integer = () => new Column<number, false>({ kind: 'integer' });
-/** The key of another record, in the words of people where it is refused. */
+/** Key of another record, with a readable label for error messages. */
 export const keyCalled = (name: string) =>
   integer().rule(Number.isInteger, `${name} must be an integer`).min(1, `${name} must be greater than 0`);
 export const text = (length: number) => new Column<string, false>({ kind: 'text', length });
-/** A text whose length is tested before it is stored. */
+/** Text with a minimum and maximum length. */
 export const sized = (least: number, most: number, message?: string) =>
   text(most).length(least, most, message);
 export const longText = () => new Column<string, false>({ kind: 'longText' });
 export const boolean = () => new Column<boolean, false>({ kind: 'boolean' });
 export const date = () => new Column<string, false>({ kind: 'date' });
 export const dateTime = () => new Column<string, false>({ kind: 'dateTime' });
-/** For `deleted_at`: the record was deleted, and stays for those that refer to it with the rule "keep". */
+/** Soft delete: the record stays in the table for those that refer to it with the rule `keep`. */
 export const deletedAt = () => dateTime().nullable().hidden();
-/** What people have put together. A list may hold a hundred of them. */
+/** JSON that users create. Its size is limited, because a list may hold a hundred such records. */
 export const json = <Value>(length = LONGEST_TEXT) => new Column<Value, false>({ kind: 'json', length });
-/** What programs have said to each other. A database server takes no more at once. */
+/** JSON exchanged with external services. The limit is the packet size that database servers accept. */
 export const largeJson = <Value>() => json<Value>(16_000_000);
 
 export const decimal = (precision: number, scale: number) =>

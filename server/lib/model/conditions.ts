@@ -23,24 +23,24 @@ export const atLeast = (value: unknown) => new Comparison('>=', value);
 export const below = (value: unknown) => new Comparison('<', value);
 export const atMost = (value: unknown) => new Comparison('<=', value);
 
-const LONGEST_SEARCH = 100;
+const MAX_SEARCH_LENGTH = 100;
 
 /**
- * Texts that hold what somebody looks for, in which "%" stands for any text and "_" for any letter. Each letter of it
- * can cost a walk through every text, so what is beyond the longest search is cut off.
+ * Substring search with LIKE; "%" and "_" in the search text are wildcards. The text is truncated, because each
+ * character can make the database scan every value once more.
  */
 export const containing = (search: unknown) =>
-  new Comparison('LIKE', `%${firstCharacters(String(search), LONGEST_SEARCH).join('')}%`);
+  new Comparison('LIKE', `%${firstCharacters(String(search), MAX_SEARCH_LENGTH).join('')}%`);
 
-/** A piece of SQL with the values of its placeholders, in their order. */
+/** Part of an SQL statement, with the values of its placeholders in order. */
 export interface Fragment {
   sql: string;
   values: SqlValue[];
 }
 
-const NOTHING: Fragment = { sql: '1 = 1', values: [] };
+const ALWAYS_TRUE: Fragment = { sql: '1 = 1', values: [] };
 
-/** The SQL condition of a where record, on the rows that the statement calls by the given table name. */
+/** Converts a `where` object to an SQL condition on the given table name or alias. */
 export function conditionOf(model: AnyModel, where: object | undefined, table = model.table): Fragment {
   const parts = Object.entries(where ?? {})
     .filter(([, value]) => value !== undefined)
@@ -48,7 +48,7 @@ export function conditionOf(model: AnyModel, where: object | undefined, table = 
       if (name === 'or') return joined(model, value, table, ' OR ');
       if (name === 'and') return joined(model, value, table, ' AND ');
       if (name.includes('.')) return relatedCondition(model, name, value, table);
-      return compare(`${table}.${model.quoted(name)}`, value, valueFor(model, name));
+      return compare(`${table}.${model.quoted(name)}`, value, converterFor(model, name));
     });
   return join(parts, ' AND ');
 }
@@ -62,7 +62,7 @@ function joined(model: AnyModel, conditions: object[], table: string, word: stri
 
 function join(parts: Fragment[], word: string): Fragment {
   const [first, ...others] = parts;
-  if (!first) return NOTHING;
+  if (!first) return ALWAYS_TRUE;
   if (others.length === 0) return first;
   return {
     sql: `(${parts.map(({ sql }) => sql).join(word)})`,
@@ -74,8 +74,8 @@ const KEY = { kind: 'integer' } as const;
 
 type ToSql = (value: unknown) => SqlValue;
 
-/** What the column cannot hold equals none of its values; MySQL would take "12abc" for 12. */
-function valueFor({ key, definition }: AnyModel, column: string): ToSql {
+/** Converts compared values to the column's type. Invalid ones become NULL, because MySQL would read "12abc" as 12. */
+function converterFor({ key, definition }: AnyModel, column: string): ToSql {
   const type = column === key ? KEY : definition.columns[column]?.type;
   return value => toSqlValue(type ? readAs(type, value) : value);
 }
@@ -98,21 +98,21 @@ function compareList(column: string, operator: 'IN' | 'NOT IN', list: unknown[],
 }
 
 /**
- * "location.company_id": there is a related record that meets the condition. As a value, and not as EXISTS, it is
- * looked up for the rows at hand: MariaDB would read the related table first, and then all that belongs to it.
+ * Condition on a related record, such as "location.company_id". It is a scalar subquery and not EXISTS, because MariaDB
+ * would turn EXISTS into a join that begins with the related table and reads all rows that belong to it.
  */
 function relatedCondition(model: AnyModel, path: string, value: unknown, table: string): Fragment {
   const alias = path.slice(0, path.indexOf('.'));
   const { target } = model.relation(alias);
   const other = `${table}_${alias}`;
   const { sql, values } = conditionOf(target, { [path.slice(alias.length + 1)]: value }, other);
-  const joined = joinOf(model, alias, table, other);
+  const joined = joinConditionSql(model, alias, table, other);
   const found = `SELECT 1 FROM ${target.table} AS ${other} WHERE ${joined} AND ${sql} LIMIT 1`;
   return { sql: `(${found}) = 1`, values };
 }
 
-/** What makes a row of the other table a related one. */
-function joinOf(model: AnyModel, alias: string, table: string, other: string): string {
+/** The SQL condition that joins a row with its related rows. */
+function joinConditionSql(model: AnyModel, alias: string, table: string, other: string): string {
   const { relation, target } = model.relation(alias);
   if (relation.kind === 'belongsTo') return `${other}.${target.key} = ${table}.${relation.column}`;
   if (relation.kind === 'hasMany') return `${other}.${relation.column} = ${table}.${model.key}`;

@@ -5,7 +5,7 @@ import type { AnyQuery } from './types.ts';
 
 type AnyRecord = Record<string, unknown>;
 
-/** The columns of the model itself without which its relations cannot be found. */
+/** The model's own columns that are needed to load the included relations. */
 export function linkingColumns(model: AnyModel, includes: object = {}): string[] {
   return Object.keys(includes).map(alias => {
     const { relation } = model.relation(alias);
@@ -13,7 +13,7 @@ export function linkingColumns(model: AnyModel, includes: object = {}): string[]
   });
 }
 
-/** Loads the included relations of all records, with one or two statements for each relation. */
+/** Eager loading: adds the included relations to all records, with one or two statements for each relation. */
 export async function loadRelated(model: AnyModel, records: AnyRecord[], includes: object) {
   const [record, ...others] = records;
   if (!record) return;
@@ -31,7 +31,7 @@ export async function loadRelated(model: AnyModel, records: AnyRecord[], include
 
 type Inclusion = [alias: string, query: AnyQuery];
 
-/** Everything that a single record belongs to, with one statement. */
+/** Loads all `belongsTo` relations of a single record with one statement. */
 async function loadParents(model: AnyModel, record: AnyRecord, parents: readonly Inclusion[]) {
   const joined = parents.map(([alias, query]) => {
     const { relation, target } = model.relation(alias);
@@ -57,19 +57,19 @@ async function loadRelation(model: AnyModel, records: AnyRecord[], alias: string
     for (const record of records) record[alias] = found.get(record[relation.column]) ?? null;
     return;
   }
-  // Two links may lead to the same record.
+  // A set, because two links may lead to the same record.
   const children = new Map(records.map(record => [record[model.key], new Set<AnyRecord>()]));
   const parents = [...children.keys()];
   const found =
     relation.kind === 'hasMany'
       ? await target.findLinked(relation.column, parents, query)
-      : await findBehind(relation, model.key, parents, query);
+      : await findThroughLinks(relation, model.key, parents, query);
   for (const [parent, child] of found) if (child) children.get(parent)?.add(child);
   for (const record of records) record[alias] = [...(children.get(record[model.key]) ?? [])];
 }
 
-/** The records behind the links of some keys, each with its key, in the order of the links. */
-async function findBehind(relation: ManyToMany, column: string, keys: unknown[], query: AnyQuery) {
+/** Loads many-to-many records through the link table, as pairs of parent key and record, in the order of the links. */
+async function findThroughLinks(relation: ManyToMany, column: string, keys: unknown[], query: AnyQuery) {
   const [links, target] = [modelNamed(relation.through), modelNamed(relation.model)];
   const linked = await links.findLinked(column, keys, { order: { [links.key]: 'asc' } });
   const others = valuesOf(

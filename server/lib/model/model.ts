@@ -17,21 +17,21 @@ export type AnyModel = Model<any, any, any>;
 
 type Values = Record<string, unknown>;
 type Reader = (value: never) => unknown;
-/** Learns which rows are about to change or go, or have just been created, in the transaction that does it. */
-type Witness = (rows: Fragment) => Promise<unknown>;
+/** Hook for rows about to be changed or deleted, or just created. Runs in the same transaction. */
+type ChangeHook = (rows: Fragment) => Promise<unknown>;
 
-/** The most values that one IN ( ) gets. */
-const MOST_KEYS = 10_000;
-/** The most values in the rows of one statement; SQLite takes 32,766 parameters in all. */
-const MOST_VALUES = 30_000;
+/** Limit for the values of one IN ( ). */
+const MAX_KEYS = 10_000;
+/** Limit for the values of one INSERT; SQLite accepts 32,766 parameters. */
+const MAX_VALUES = 30_000;
 
-/** Defines a table with its rules and relations, and with all that services need to read and write it. */
+/** Defines a model: table, validation rules and relations, with the methods to query and change it. */
 export function defineModel<
   const Key extends string,
   C extends Columns,
   S extends Stamped = 'both',
   const Links extends Relations = Record<never, never>,
->(name: string, definition: TableDefinition<Key, C, S> & { relations?: Links; beforeChange?: Witness }) {
+>(name: string, definition: TableDefinition<Key, C, S> & { relations?: Links; beforeChange?: ChangeHook }) {
   const { relations = {} as Links, beforeChange } = definition;
   const links = { ...parentsOf(definition.columns), ...relations };
   const table = defineTable(definition);
@@ -42,23 +42,23 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   readonly name: string;
   readonly definition: Table;
   readonly relations: Links;
-  /** The columns that no JSON form of a record shows. */
+  /** Columns left out of the JSON form of records. */
   readonly hidden: readonly string[];
-  readonly #witness: Witness | undefined;
+  readonly #beforeChange: ChangeHook | undefined;
   readonly #names: string[];
-  readonly #wholeRow: string;
+  readonly #selectByKeySql: string;
   readonly #readers: Map<string, Reader>;
   readonly #Record: new () => ModelRecord<New>;
 
-  constructor(name: string, definition: Table, relations: Links, witness?: Witness) {
+  constructor(name: string, definition: Table, relations: Links, hook?: ChangeHook) {
     this.name = name;
     this.definition = definition;
     this.relations = relations;
-    this.#witness = witness;
+    this.#beforeChange = hook;
     const columns = Object.entries(definition.columns);
     this.hidden = columns.filter(([, { details }]) => details.isHidden).map(([column]) => column);
     this.#names = [definition.key, ...columns.map(([column]) => column)];
-    this.#wholeRow = `SELECT ${this.#quotedList(this.#names)} FROM ${this.table} WHERE ${this.quoted(this.key)} = ?`;
+    this.#selectByKeySql = `SELECT ${this.#quotedList(this.#names)} FROM ${this.table} WHERE ${this.quoted(this.key)} = ?`;
     this.#readers = new Map(columns.flatMap(([column, { reader }]) => (reader ? [[column, reader]] : [])));
     this.#Record = class extends ModelRecord<New> {};
     Object.defineProperty(this.#Record.prototype, 'model', { value: this });
@@ -73,11 +73,11 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return this.definition.key;
   }
 
-  /** The record with the key, or none. */
+  /** Finds a record by its primary key. */
   async findByKey<const Q extends Query<Row, Links>>(key: unknown, query?: Q) {
     if (key === undefined || key === null) return undefined;
     if (query || typeof key !== 'number') return this.findOne({ ...query, where: { [this.key]: key } } as Q);
-    const [list] = await db.lists(this.#wholeRow, [key]);
+    const [list] = await db.lists(this.#selectByKeySql, [key]);
     return list && (this.load(this.#names, list) as Found<Row, New, Links, Q>);
   }
 
@@ -94,14 +94,14 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return records as Found<Row, New, Links, Q>[];
   }
 
-  /** One page of a list, and how many rows the whole list has. */
+  /** Finds one page of a list, and counts all rows of the list. */
   async findPage<const Q extends Query<Row, Links>>(query: Q) {
     const count = await this.count(query.where);
     const keys = await this.#keysOfPage(count, query);
     return { count, rows: await this.findByKeys(keys, query) };
   }
 
-  /** The records with the keys, in the order of these. */
+  /** Finds records by their primary keys, in the order of the keys. */
   async findByKeys<const Q extends Query<Row, Links>>(keys: unknown[], { columns, without, include }: Q) {
     const found = new Map(await this.findLinked(this.key, keys, { columns, without, include }));
     return keys.flatMap(key => found.get(key) ?? []) as Found<Row, New, Links, Q>[];
@@ -113,12 +113,12 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return Number(list?.[0]);
   }
 
-  /** The records whose column holds one of the values, each with that value. */
+  /** Finds records by the values of one column, as pairs of value and record. */
   async findLinked(column: string, keys: unknown[], query: AnyQuery): Promise<[unknown, Values][]> {
     const names = this.selected(query);
     const found: [unknown, Values][] = [];
-    for (let from = 0; from < keys.length; from += MOST_KEYS) {
-      const where = { [column]: keys.slice(from, from + MOST_KEYS) };
+    for (let from = 0; from < keys.length; from += MAX_KEYS) {
+      const where = { [column]: keys.slice(from, from + MAX_KEYS) };
       const lists = await this.#read([...names, column], { ...query, where });
       found.push(...lists.map((list): [unknown, Values] => [list.at(-1), this.load(names, list)]));
     }
@@ -129,25 +129,27 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   async create(given: New) {
     const values = await this.#newRow(given);
-    const { lastID } = await this.#witnessNew(() => this.#naming(given, () => this.#insert([values])));
+    const { lastID } = await this.#withHookForNew(() =>
+      this.#addClashingValues(given, () => this.#insert([values])),
+    );
     return this.load(this.#names, [lastID, ...values]) as Found<Row, New, Links, object>;
   }
 
-  /** Stores all rows or none, in few statements. Those whose unique key exists already can be left out. */
+  /** Bulk insert: stores all rows or none, in few statements. Can skip rows whose unique key exists already. */
   async createMany(given: readonly New[], { skipExisting = false } = {}): Promise<void> {
     const end = skipExisting ? db.sql.onClash([this.key], []) : '';
-    const size = Math.floor(MOST_VALUES / this.#names.length);
+    const size = Math.floor(MAX_VALUES / this.#names.length);
     const store = async () => {
-      // Others get their turn before the next ones are prepared.
+      // Prepares rows batch by batch, so that other requests are served in between.
       for (let from = 0; from < given.length; from += size) {
         const some = given.slice(from, from + size).map(values => this.#newRow(values));
         await this.#insert(await Promise.all(some), end);
       }
     };
-    await this.#witnessNew(() => (given.length > size ? db.transaction(store) : store()));
+    await this.#withHookForNew(() => (given.length > size ? db.transaction(store) : store()));
   }
 
-  /** Stores a new row, or changes the one that holds its unique key. */
+  /** Inserts a row, or updates the existing one with the same unique key. */
   async upsert(given: New): Promise<void> {
     const held = (column: string) => (given as Values)[column] !== undefined;
     const unique = this.definition.indexes.find(index => index.isUnique && index.columns.every(held));
@@ -157,43 +159,43 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const row = await this.#newRow(given);
     const key = unique.columns.map(column => [column, (given as Values)[column]]);
     const store = () => this.#insert([row], db.sql.onClash(unique.columns, changed));
-    await this.#witnessed(conditionOf(this, Object.fromEntries(key)), () => this.#witnessNew(store));
+    await this.#withHook(conditionOf(this, Object.fromEntries(key)), () => this.#withHookForNew(store));
   }
 
-  /** Sets columns of all rows that meet the condition, and tells how many. Before-save rules do not run. */
+  /** Updates all rows that match the condition, without `beforeSave` hooks. Returns how many have changed. */
   async update(given: Partial<New>, where: Where<Row>): Promise<number> {
-    const { changes } = await this.#change(requireAccepted(this.definition.columns, given), where);
+    const { changes } = await this.#updateRows(requireAccepted(this.definition.columns, given), where);
     return changes;
   }
 
   async destroy(where: Where<Row>): Promise<number> {
-    const condition = conditionOf(this, requireComplete(where));
+    const condition = conditionOf(this, requireAllValues(where));
     const sql = `DELETE FROM ${this.table} WHERE ${condition.sql}`;
-    const { changes } = await this.#witnessed(condition, () => db.run(sql, condition.values));
+    const { changes } = await this.#withHook(condition, () => db.run(sql, condition.values));
     return changes;
   }
 
-  /** Behind `save` of a record. */
+  /** Implements `ModelRecord.save`. */
   async saveRecord(record: object, given: Partial<New>): Promise<void> {
     const { columns } = this.definition;
     const changes = changesOf(columns, record as Values, given);
     if (Object.keys(changes).length === 0) return;
     const values = await beforeSave(columns, requireAccepted(columns, changes), changes);
     const key = { [this.key]: (record as Values)[this.key] };
-    const { names, stored } = await this.#change(values, key);
+    const { names, stored } = await this.#updateRows(values, key);
     Object.assign(record, this.load(names, stored));
   }
 
   /**
-   * The name of a column, fit for SQL. Any other name came from outside and is refused, so that no input becomes
-   * part of a statement.
+   * Quotes a column name for SQL. Refuses unknown names, which may come from request input: this prevents SQL
+   * injection.
    */
   quoted(column: string): string {
     if (this.#names.includes(column)) return `\`${column}\``;
     throw new HttpError(400, `${this.name} has no column "${column}"`);
   }
 
-  /** A relation with the model that it leads to. */
+  /** Looks up a relation and its target model. */
   relation(alias: string) {
     if (!Object.hasOwn(this.relations, alias)) {
       throw new TypeError(`${this.name} has no relation "${alias}"`);
@@ -206,7 +208,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return names.map(name => this.quoted(name)).join(', ');
   }
 
-  /** The columns that a query reads. */
+  /** The names of the columns that a query reads. */
   selected({ columns, without, include }: AnyQuery = {}): string[] {
     if (columns) return [...new Set([...columns, ...linkingColumns(this, include)])];
     return without ? this.#names.filter(name => !without.includes(name as never)) : this.#names;
@@ -220,8 +222,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   }
 
   /**
-   * The keys alone let an index pass over the pages before this one. It is read from the end of the list that is
-   * nearer, so that nobody waits for the last page.
+   * Reads only the keys of a page, so that an index can skip the rows before it. Late pages are read backwards from the
+   * end of the list, so that the last page is as fast as the first.
    */
   async #keysOfPage(count: number, { where, order, limit = count, offset = 0 }: AnyQuery) {
     const size = Math.min(limit, count - offset);
@@ -234,7 +236,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return rows.map(([key]) => key);
   }
 
-  /** A record from the values of a row, as the database keeps them. */
+  /** Creates a record from the stored values of a row. */
   load(names: string[], values: SqlValue[]): Values {
     const record = new this.#Record() as unknown as Values;
     for (let index = 0; index < names.length; index += 1) record[names[index] as string] = values[index];
@@ -244,7 +246,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return record;
   }
 
-  /** The values of a new row, in the order of the columns, as the database keeps them. */
+  /** Completes, validates and converts the values of a new row to their stored form, in the order of the columns. */
   async #newRow(given: { created_at?: unknown }): Promise<SqlValue[]> {
     const { columns, stamps } = this.definition;
     const now = stamp(db.dialect);
@@ -261,8 +263,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return db.run(sql, rows.flat());
   }
 
-  /** Writes the values, and tells what it has written. */
-  async #change(given: Values, where: object) {
+  /** Updates rows and returns the stored values. */
+  async #updateRows(given: Values, where: object) {
     const { columns, stamps } = this.definition;
     const values: Values = stamps.includes('updated_at')
       ? { ...given, updated_at: stamp(db.dialect) }
@@ -270,34 +272,34 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const names = Object.keys(values);
     if (names.length === 0) return { names, stored: [], changes: 0 };
     const stored = names.map(name => toStored(columns[name] as Column, values[name], db.dialect));
-    const condition = conditionOf(this, requireComplete(where));
+    const condition = conditionOf(this, requireAllValues(where));
     const assignments = names.map(name => `${this.quoted(name)} = ?`).join(', ');
     const sql = `UPDATE ${this.table} SET ${assignments} WHERE ${condition.sql}`;
     const store = () => db.run(sql, [...stored, ...condition.values]);
-    const { changes } = await this.#witnessed(condition, () => this.#naming(given, store));
+    const { changes } = await this.#withHook(condition, () => this.#addClashingValues(given, store));
     return { names, stored, changes };
   }
 
-  /** Shows the witness the rows that are about to change. What it notes is stored with the change. */
-  #witnessed<Result>(rows: Fragment, change: () => Promise<Result>): Promise<Result> {
-    const witness = this.#witness;
-    return witness ? db.transaction(() => witness(rows).then(change)) : change();
+  /** Runs the `beforeChange` hook and the change in one transaction. */
+  #withHook<Result>(rows: Fragment, change: () => Promise<Result>): Promise<Result> {
+    const hook = this.#beforeChange;
+    return hook ? db.transaction(() => hook(rows).then(change)) : change();
   }
 
-  /** The same for new rows. Not each of them tells its key, but all keys are higher than those before. */
-  async #witnessNew<Result>(store: () => Promise<Result>): Promise<Result> {
-    const witness = this.#witness;
-    if (!witness) return store();
+  /** Runs the hook after an insert. Bulk inserts return no keys: the new rows are those above the previous maximum. */
+  async #withHookForNew<Result>(store: () => Promise<Result>): Promise<Result> {
+    const hook = this.#beforeChange;
+    if (!hook) return store();
     return db.transaction(async () => {
       const [newest] = await db.lists(`SELECT MAX(${this.key}) FROM ${this.table}`);
       const result = await store();
-      await witness(conditionOf(this, { [this.key]: above(Number(newest?.[0])) }));
+      await hook(conditionOf(this, { [this.key]: above(Number(newest?.[0])) }));
       return result;
     });
   }
 
-  /** The database names the columns that clashed; the error shall also tell their values, but for the company's key. */
-  async #naming<Result>(values: object, write: () => Promise<Result>): Promise<Result> {
+  /** Adds the refused values to unique violations, as the database names only the columns. Omits `company_id`. */
+  async #addClashingValues<Result>(values: object, write: () => Promise<Result>): Promise<Result> {
     try {
       return await write();
     } catch (error) {
@@ -309,8 +311,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   }
 }
 
-/** A list passes over a filter without a value; a change must never reach all rows because one is missing. */
-function requireComplete(where: object): object {
+/** Refuses undefined filter values. Queries ignore them, but an UPDATE or DELETE could then affect all rows. */
+function requireAllValues(where: object): object {
   const missing = Object.entries(where).find(([, value]) => value === undefined);
   if (missing) throw new TypeError(`No value was given for "${missing[0]}"`);
   return where;

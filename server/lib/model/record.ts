@@ -1,11 +1,11 @@
 import type { AnyModel } from './model.ts';
 
-/** A stored row, under the names of its columns, with what can be done to it. */
+/** Active record: a stored row with one property for each column, and methods to save and delete it. */
 export class ModelRecord<New = object> {
-  /** The record's own model. It stands on the prototype that all records of the model share. */
+  /** Defined on the prototype that all records of the model share, so that it is no column. */
   declare protected readonly model: AnyModel;
 
-  /** Stores the given changes. Values that the row already has are no change; without one nothing is written. */
+  /** Stores the values that differ from the current ones. Writes nothing if none does. */
   async save(changes: Partial<New>): Promise<void> {
     await this.model.saveRecord(this, changes);
   }

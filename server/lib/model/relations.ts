@@ -1,12 +1,12 @@
 import type { Column, Leading } from './column.ts';
 import type { AnyModel } from './model.ts';
 
-/** All models. Tables refer to each other, so they name a model and find it later. */
+/** Registry of models by name. Relations look them up when they are used, because models refer to each other. */
 export const models = new Map<string, AnyModel>();
 
 export const modelNamed = (name: string) => models.get(name) as AnyModel;
 
-/** How a model reaches another one: by a column of its own, by one of the other's, or through a link table. */
+/** Relation by a foreign key of the model itself, by a foreign key of the other model, or through a link table. */
 export type Relation =
   | { kind: 'belongsTo'; model: string; column: string }
   | { kind: 'hasMany'; model: string; column: string }
@@ -20,14 +20,14 @@ export interface ManyToMany {
 
 export type Relations = Record<string, Relation>;
 
-/** "payment_method_id" leads to "paymentMethod". */
+/** Name of the relation: "payment_method_id" becomes "paymentMethod". */
 type AliasOf<Name> = Name extends `${infer Start}_id`
   ? AliasOf<Start>
   : Name extends `${infer First}_${infer Rest}`
     ? `${First}${Capitalize<AliasOf<Rest>>}`
     : Name;
 
-/** What the columns that hold the keys of other rows lead to. */
+/** The `belongsTo` relations that follow from the foreign keys. */
 export type Parents<C> = {
   [Name in keyof C & string as C[Name] extends Leading<string, infer Alias>
     ? Alias extends string
@@ -52,6 +52,6 @@ const aliasOf = (column: string) =>
 export const hasMany = <const Name extends string>(model: Name, column: string) =>
   ({ kind: 'hasMany', model, column }) as const;
 
-/** The links between both are a model too, whose rows hold the keys of both sides. */
+/** Many-to-many relation. `through` is the model of the link table, which holds the keys of both sides. */
 export const manyToMany = <const Name extends string>(model: Name, through: string) =>
   ({ kind: 'manyToMany', model, through }) as const;

@@ -13,7 +13,7 @@ type StampsOf<Kind> = Kind extends 'none'
     ? Pick<Stamps, 'created_at'>
     : Stamps;
 
-/** What a stored row holds. */
+/** The columns and values of a stored row. */
 export type RowOf<Key extends string, C extends Columns, Stamped> = { [K in Key]: number } & {
   [K in keyof C]: C[K]['value'];
 } & StampsOf<Stamped>;
@@ -22,15 +22,15 @@ type OptionalColumns<C extends Columns> = {
   [K in keyof C]: C[K]['isOptional'] extends true ? K : never;
 }[keyof C];
 
-/** A value for a column, or one that its before-save rule has already treated. */
+/** A value for a column, which its `beforeSave` hook may already have changed. */
 type Given<Value> = Value | Prepared<Value>;
 
-/** What a new row needs: everything that may not be missing and has no default. */
+/** The values for a new row. Nullable columns and those with a default are optional. */
 export type NewOf<C extends Columns, Stamped> = {
   [K in Exclude<keyof C, OptionalColumns<C>>]: Given<C[K]['value']>;
 } & { [K in OptionalColumns<C>]?: Given<C[K]['value']> | undefined } & Partial<StampsOf<Stamped>>;
 
-/** A value that is stored as it is: the rule that would change it before a save has run already. */
+/** Wraps a value whose `beforeSave` hook has already run, such as a hashed password, so that it does not run again. */
 export class Prepared<Value> {
   readonly value: Value;
 
@@ -42,14 +42,14 @@ export class Prepared<Value> {
 type Condition<Value> = Value | readonly Value[] | Comparison | undefined;
 
 /**
- * Conditions that must all hold. A list means one of its values, null means that there is none. A column of a
- * related record is named after its relation: "location.company_id".
+ * Conditions joined by AND. A list means IN, null means IS NULL. The path of a related record's column begins with the
+ * relation: "location.company_id".
  */
 export type Where<Row> = { [K in keyof Row]?: Condition<Row[K]> } & {
   [path: `${string}.${string}`]: unknown;
 } & { or?: readonly Where<Row>[]; and?: readonly Where<Row>[] };
 
-/** Any query, as the model layer itself handles it. */
+/** Query without the types of a specific model, for use inside the model layer. */
 export interface AnyQuery {
   where?: object | undefined;
   columns?: readonly string[];
@@ -58,7 +58,7 @@ export interface AnyQuery {
   order?: { readonly [column: string]: 'asc' | 'desc' };
   limit?: number | undefined;
   offset?: number;
-  /** Whether others may change the rows only after the transaction. Any number of them can share a lock. */
+  /** Locks the rows until the transaction ends. Several transactions can hold a shared lock at the same time. */
   lock?: boolean | 'shared';
 }
 
@@ -74,12 +74,12 @@ export type Includes<Links extends Relations> = {
   [Alias in keyof Links]?: true | Include<Links[Alias]>;
 };
 
-/** Relations name each other's models, so that two tables can point at each other. */
+/** All models by name. Relations refer to models by name, so that two tables can refer to each other. */
 type Models = typeof import('../../model/index.ts');
 
 type TargetOf<R extends Relation> = R['model'] extends keyof Models ? Models[R['model']] : never;
 
-/** What to load of a related record. Those behind a link table come in the order of their links. */
+/** Query options for included records. Many-to-many records always have the order of the link table. */
 type Include<R extends Relation> =
   TargetOf<R> extends Model<infer Row, infer _New, infer Links>
     ? Pick<
@@ -105,11 +105,11 @@ type Related<R extends Relation, Q> =
       : Found<Row, New, Links, Q>[]
     : never;
 
-/** A record as a query finds it: the chosen columns, the included relations, and what a record can do. */
+/** Result type of a query: the selected columns, the included relations and the record methods. */
 export type Found<Row, New, Links extends Relations, Q> = Selected<Row, Q> &
   IncludedBy<Links, Q> &
   ModelRecord<New>;
 
-/** The record that a model's queries find when they choose nothing. */
+/** A model's record with all columns and no relations. */
 export type RecordOf<M> =
   M extends Model<infer Row, infer New, infer _Links> ? Row & ModelRecord<New> : never;

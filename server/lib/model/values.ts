@@ -6,8 +6,8 @@ import type { SqlValue } from '../session.ts';
 import { type Column, type ColumnType, LONGEST_TEXT } from './column.ts';
 
 /**
- * The value as its column means it: services may hand over what a request said, such as "12" for a number.
- * What the column cannot mean gives nothing.
+ * Converts a value to the type of its column: services may pass on request input, such as "12" for a number.
+ * Returns undefined if that is not possible.
  */
 export function readAs(type: ColumnType, value: unknown): unknown {
   switch (type.kind) {
@@ -15,7 +15,7 @@ export function readAs(type: ColumnType, value: unknown): unknown {
     case 'decimal':
       return readNumber(value);
     case 'boolean':
-      return YES.includes(value) || (NO.includes(value) ? false : undefined);
+      return TRUE_VALUES.includes(value) || (FALSE_VALUES.includes(value) ? false : undefined);
     case 'json':
       return value;
     case 'dateTime':
@@ -27,24 +27,24 @@ export function readAs(type: ColumnType, value: unknown): unknown {
   }
 }
 
-const YES: unknown[] = [true, 1, '1', 'true'];
-const NO: unknown[] = [false, 0, '0', 'false'];
+const TRUE_VALUES: unknown[] = [true, 1, '1', 'true'];
+const FALSE_VALUES: unknown[] = [false, 0, '0', 'false'];
 
 const TIME =
   /^(\d{4}-\d\d-\d\d)(?:[ T](?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/;
 
 const isTime = (text: string) => isDay(TIME.exec(text)?.[1] ?? '');
 
-/** Whether the calendar has the day; February 30 would become a day of March. */
+/** True for an existing calendar date. `Date` alone would accept February 30 as a day in March. */
 const isDay = (text: string) => text.length === 10 && new Date(text).toJSON()?.slice(0, 10) === text;
 
-/** Whether the column takes only shorter values. SQLite would store anything, and MySQL fail. */
+/** True if a value exceeds the column's length. SQLite would store it anyway, and MySQL would fail. */
 export function isTooLong({ type, details }: Column, value: unknown): boolean {
-  if (isBeyond(type, value)) return true;
-  return details.stored !== undefined && isBeyond(type, details.stored.write(value as never));
+  if (exceedsType(type, value)) return true;
+  return details.stored !== undefined && exceedsType(type, details.stored.write(value as never));
 }
 
-function isBeyond(type: ColumnType, value: unknown): boolean {
+function exceedsType(type: ColumnType, value: unknown): boolean {
   switch (type.kind) {
     case 'text':
       return isLonger(String(value), type.length);
@@ -57,12 +57,12 @@ function isBeyond(type: ColumnType, value: unknown): boolean {
   }
 }
 
-/** As much of the text as the column takes. */
+/** Truncates a text to the length of the column. */
 export function cutToFit(type: ColumnType, text: string): string {
   return type.kind === 'text' ? firstCharacters(text, type.length).join('') : firstBytes(text, LONGEST_TEXT);
 }
 
-/** Why the column cannot hold the number, if so. */
+/** Error message for a number that the column cannot hold. */
 export function misfitOf({ type }: Column, value: unknown): string | undefined {
   switch (type.kind) {
     case 'integer':
@@ -75,7 +75,7 @@ export function misfitOf({ type }: Column, value: unknown): string | undefined {
   }
 }
 
-/** Writes a value down as the database keeps it. */
+/** Converts a value to the form in which the database stores it. */
 export function toStored({ type, details }: Column, value: unknown, dialect: Dialect['name']): SqlValue {
   if (value === null || value === undefined) return null;
   if (details.stored) return details.stored.write(value as never);
@@ -86,7 +86,7 @@ export function toStored({ type, details }: Column, value: unknown, dialect: Dia
   return value as SqlValue;
 }
 
-/** An instant as the model layer writes it: UTC on SQLite, the clock at -05:00 on MySQL. */
+/** Formats an instant for `created_at` and `updated_at`: in UTC on SQLite, in the time zone -05:00 on MySQL. */
 export function stamp(dialect: Dialect['name'], instant = new Date()): string {
   if (dialect === 'sqlite') return instant.toISOString();
   const atOffset = new Date(instant.getTime() - 5 * 3_600_000);

@@ -6,7 +6,7 @@ import { cutToFit, isTooLong, misfitOf, readAs } from './values.ts';
 
 type Values = Record<string, unknown>;
 
-/** The given values of a new row, with the default of each column that was given none. */
+/** Completes the values of a new row with the defaults of their columns. */
 export function withDefaults(columns: Columns, given: Values): Values {
   return mapColumns(columns, ({ details }, name) => {
     if (given[name] !== undefined) return given[name];
@@ -14,38 +14,38 @@ export function withDefaults(columns: Columns, given: Values): Values {
   });
 }
 
-/** The given values of the table's own columns, as the columns mean them. Other names are ignored. */
+/** Validates values and converts them to the types of their columns. Ignores names that are no column. */
 export function requireAccepted(columns: Columns, given: Values): Values {
   const broken: BrokenRule[] = [];
   const own = Object.fromEntries(Object.entries(columns).filter(([name]) => given[name] !== undefined));
   const values = mapColumns(own, (column, name) => {
     const value = unwrapped(given[name]);
-    const meant = value === null ? null : meantBy(column, value);
-    const messages = messagesOf(column, meant).map(message => message.replace('{column}', name));
+    const converted = value === null ? null : convertFor(column, value);
+    const messages = errorsOf(column, converted).map(message => message.replace('{column}', name));
     broken.push(...messages.map(message => ({ field: name, message, value })));
-    return meant;
+    return converted;
   });
   if (broken.length > 0) throw new ModelValidationError(broken);
   return values;
 }
 
-function meantBy({ type, details }: Column, value: unknown): unknown {
-  const meant = readAs(type, value);
-  return details.isCut && typeof meant === 'string' ? cutToFit(type, meant) : meant;
+function convertFor({ type, details }: Column, value: unknown): unknown {
+  const converted = readAs(type, value);
+  return details.isTruncated && typeof converted === 'string' ? cutToFit(type, converted) : converted;
 }
 
-const NOUNS: { [kind: string]: string } = {
+const TYPE_NAMES: { [kind: string]: string } = {
   integer: 'number',
   decimal: 'number',
   longText: 'text',
   enumeration: 'text',
 };
 
-function messagesOf(column: Column, value: unknown): string[] {
+function errorsOf(column: Column, value: unknown): string[] {
   const { type, details } = column;
   if (value === null) return details.isNullable ? [] : ['{column} cannot be null'];
-  if (value === undefined) return [`{column} must be a ${NOUNS[type.kind] ?? type.kind}`];
-  // Comes first: a rule may look at every letter.
+  if (value === undefined) return [`{column} must be a ${TYPE_NAMES[type.kind] ?? type.kind}`];
+  // The length comes first: a rule may scan the whole text.
   if (isTooLong(column, value)) return [details.tooLong];
   const broken = details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message);
   if (broken.length > 0) return broken;
@@ -58,13 +58,13 @@ export function changesOf(columns: Columns, record: Values, given: Values): Valu
   const isChange = ([name, value]: [string, unknown]) => {
     const column = columns[name];
     if (!column || value === undefined) return false;
-    const meant = value === null ? null : readAs(column.type, unwrapped(value));
-    return JSON.stringify(meant) !== JSON.stringify(record[name]);
+    const converted = value === null ? null : readAs(column.type, unwrapped(value));
+    return JSON.stringify(converted) !== JSON.stringify(record[name]);
   };
   return Object.fromEntries(Object.entries(given).filter(isChange));
 }
 
-/** Lets the before-save rules change the values, but for those that were prepared before. */
+/** Runs the `beforeSave` hooks, except for values wrapped in `PreparedValue`. */
 export async function beforeSave(columns: Columns, values: Values, given: Values): Promise<Values> {
   const changed = { ...values };
   for (const [name, value] of Object.entries(values)) {

@@ -2,22 +2,22 @@ import { db } from '../database.ts';
 import type { Index, Table } from './table.ts';
 
 /**
- * Creates an index. Rows of an older file that a unique key would forbid do not keep the shop closed: on SQLite
- * the key holds for all others, and each start names these until somebody has changed them.
+ * Creates an index. Duplicates in older records would make a unique index fail and stop the server from starting: on
+ * SQLite a partial index leaves them out, and each start logs them until they are corrected.
  */
 export async function createIndex(table: Table, index: Index): Promise<void> {
-  const doubles = index.isUnique ? await findDoubles(table, index) : [];
-  for (const { keys, ...values } of doubles) {
-    const what = `${table.key} ${keys.join(', ')} of the table "${table.name}"`;
-    console.error(`Only one row may have ${JSON.stringify(values)}, but several do: ${what}`);
+  const duplicates = index.isUnique ? await findDuplicates(table, index) : [];
+  for (const { keys, ...values } of duplicates) {
+    const rowsText = `${table.key} ${keys.join(', ')} of the table "${table.name}"`;
+    console.error(`Only one row may have ${JSON.stringify(values)}, but several do: ${rowsText}`);
   }
-  const later = doubles.flatMap(({ keys: [_first, ...others] }) => others);
-  const isPartial = later.length > 0 && db.dialect === 'sqlite';
+  const excludedKeys = duplicates.flatMap(({ keys: [_first, ...others] }) => others);
+  const isPartial = excludedKeys.length > 0 && db.dialect === 'sqlite';
   const columns = index.columns.map(column => `\`${column}\``).join(', ');
-  const rows = isPartial ? ` WHERE ${table.key} NOT IN (${later.join(', ')})` : '';
+  const rows = isPartial ? ` WHERE ${table.key} NOT IN (${excludedKeys.join(', ')})` : '';
   const sql = `CREATE ${index.isUnique ? 'UNIQUE ' : ''}INDEX \`${index.name}\` ON \`${table.name}\` (${columns})${rows}`;
   if (db.dialect === 'sqlite') {
-    // An earlier start may have left one that holds for fewer rows.
+    // An earlier start may have created a partial index that leaves out rows corrected since.
     const [present] = await db.select<{ sql: string }>('SELECT sql FROM sqlite_schema WHERE name = ?', [
       index.name,
     ]);
@@ -30,8 +30,8 @@ export async function createIndex(table: Table, index: Index): Promise<void> {
 export const dropIndex = (table: string, name: string) =>
   db.run(`DROP INDEX \`${name}\`${db.dialect === 'mysql' ? ` ON \`${table}\`` : ''}`);
 
-/** The values that several rows share although only one may have them, with the keys of these rows. */
-async function findDoubles(table: Table, { columns }: Index) {
+/** Finds duplicates of a unique index: the shared values and the sorted primary keys of the rows. */
+async function findDuplicates(table: Table, { columns }: Index) {
   const names = columns.map(column => `\`${column}\``);
   const rows = await db.select<{ keys: string }>(
     `SELECT ${names.join(', ')}, GROUP_CONCAT(${table.key}) AS \`keys\` FROM \`${table.name}\`

@@ -2,7 +2,7 @@ import { db } from '../database.ts';
 import { dropIndex } from './createIndex.ts';
 import { rebuildTable } from './rebuildTable.ts';
 
-/** The unique keys of one column alone, whoever has named them. SQLite cannot drop one that the table's definition holds. */
+/** Finds the unique keys on a single column, whatever their names. SQLite cannot drop one from a table definition. */
 const UNIQUE_KEYS = {
   sqlite: `SELECT indexes.name, indexes.origin = 'u' AS isInDefinition FROM pragma_index_list(:table) AS indexes
     WHERE indexes."unique" AND (SELECT GROUP_CONCAT(name) FROM pragma_index_info(indexes.name)) = :column`,
@@ -11,7 +11,7 @@ const UNIQUE_KEYS = {
     GROUP BY index_name HAVING GROUP_CONCAT(column_name) = :column`,
 };
 
-/** The definition of a table without the unique key of one column, which stands there or at the end. */
+/** Removes a column's unique key from a table definition: either beside the column or as a constraint at the end. */
 function withoutKey(definition: string, column: string): string {
   const name = `["\`[]?${column}["\`\\]]?`;
   const unique = '(?:CONSTRAINT\\s+\\S+\\s+)?UNIQUE\\b';
@@ -20,7 +20,7 @@ function withoutKey(definition: string, column: string): string {
     .replace(new RegExp(`([(,]\\s*${name}\\s(?:[^,()]|\\([^)]*\\))*?)\\s*\\b${unique}`, 'i'), '$1');
 }
 
-/** Lets several rows of a table have the same value in a column. */
+/** Drops the unique keys of a column, so that several rows can have the same value. */
 export async function dropUniqueKey(table: string, column: string): Promise<void> {
   const keys = await db.select<{ name: string; isInDefinition: number }>(UNIQUE_KEYS[db.dialect], {
     table,

@@ -6,8 +6,8 @@ interface SchemaEntry {
 }
 
 /**
- * Gives an SQLite table a changed definition, which the engine cannot do in place: a new table takes over the
- * rows, and then the name. Everything else that the table has stays as it is.
+ * Changes the definition of an SQLite table, which ALTER TABLE cannot do: copies the rows to a new table, which then
+ * replaces the old one. Indexes, triggers and the auto-increment counter are kept.
  */
 export async function rebuildTable(table: string, change: (definition: string) => string): Promise<void> {
   await db.transaction(async () => {
@@ -19,7 +19,7 @@ export async function rebuildTable(table: string, change: (definition: string) =
     const rebuilt = `${table}_rebuilt`;
     await db.run(change(definition).replace(table, rebuilt));
     await db.run(`INSERT INTO ${rebuilt} SELECT * FROM ${table}`);
-    // The keys of deleted rows are never given again.
+    // Keeps the auto-increment counter, so that keys of deleted rows are never reused.
     await db.run('DELETE FROM sqlite_sequence WHERE name = ?', [rebuilt]);
     await db.run(
       'INSERT INTO sqlite_sequence (name, seq) SELECT ?, seq FROM sqlite_sequence WHERE name = ?',

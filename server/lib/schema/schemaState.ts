@@ -1,17 +1,17 @@
 import { db } from '../database.ts';
 
-/** What a table of the database really has. */
+/** The columns and indexes of a table as they exist in the database. */
 export interface TableState {
   columns: Set<string>;
-  /** Those of them whose older rows still lack their values. */
-  unfilled: Set<string>;
+  /** Columns whose older rows have no value yet. */
+  pendingBackfill: Set<string>;
   /** The name of each index by its columns, joined by commas. */
   indexes: Map<string, string>;
 }
 
 /**
- * The comment of an unfilled column. MySQL stores a new column at once, whatever becomes of the start that adds it; on
- * SQLite all of that is one transaction.
+ * Column comment that marks a pending backfill. MySQL commits a new column at once, even if the server stops before the
+ * older rows have values. SQLite adds and fills it in one transaction.
  */
 export const UNFILLED = 'unfilled';
 
@@ -37,7 +37,7 @@ type IndexEntry = Record<'table_name' | 'index_name' | 'column_names', string>;
 
 const namesOf = (entries: readonly ColumnEntry[]) => new Set(entries.map(entry => entry.column_name));
 
-/** Every table of the database by its name, read with two statements. */
+/** Reads the columns and indexes of all tables, by table name. */
 export async function readSchema(): Promise<Map<string, TableState>> {
   const columns = Map.groupBy(await db.select<ColumnEntry>(COLUMNS[db.dialect]), entry => entry.table_name);
   const indexes = Map.groupBy(await db.select<IndexEntry>(INDEXES[db.dialect]), entry => entry.table_name);
@@ -46,7 +46,7 @@ export async function readSchema(): Promise<Map<string, TableState>> {
       table,
       {
         columns: namesOf(entries),
-        unfilled: namesOf(entries.filter(({ comment }) => comment === UNFILLED)),
+        pendingBackfill: namesOf(entries.filter(({ comment }) => comment === UNFILLED)),
         indexes: new Map(indexes.get(table)?.map(entry => [entry.column_names, entry.index_name])),
       },
     ]),

@@ -6,25 +6,25 @@ export interface Index {
   isUnique: boolean;
 }
 
-/** What a table looks like in either database. */
+/** Table definition, independent of the SQL dialect. */
 export interface Table {
   name: string;
   key: string;
-  /** Every column but the key. */
+  /** All columns except the primary key. */
   columns: Readonly<Record<string, Column>>;
-  /** Those of them that the model layer itself fills in with the instant of a change. */
+  /** The timestamp columns that the model layer sets by itself. */
   stamps: readonly string[];
   indexes: readonly Index[];
 }
 
-/** The columns of an index; with a name where the default one would be too long, or where older files have it. */
+/** The columns of an index, with a name if the default one is too long or existing databases use another one. */
 type IndexColumns<Name extends string> = readonly Name[] | { name: string; columns: readonly Name[] };
 
 export interface TableDefinition<Key extends string, Columns, Stamps extends Stamped = 'both'> {
   table: string;
   key: Key;
   columns: Columns;
-  /** Which of `created_at` and `updated_at` the model layer keeps; both unless told otherwise. */
+  /** Which of `created_at` and `updated_at` the table has; both by default. */
   stamps?: Stamps;
   unique?: readonly IndexColumns<keyof Columns & string>[];
   indexes?: readonly IndexColumns<NoInfer<Key> | (keyof Columns & string) | 'created_at' | 'updated_at'>[];
@@ -39,24 +39,24 @@ export function defineTable<Key extends string, Columns extends Record<string, C
 ): Table {
   const { table, key, columns, stamps = 'both', unique = [], indexes = [] } = definition;
   const instant: ColumnType = { kind: 'dateTime' };
-  const chosen = [
+  const declared = [
     ...unique.map(index => named(table, index, true)),
     ...indexes.map(index => named(table, index, false)),
   ];
-  // A record that is deleted looks for those that name it, among the sales of years.
-  const naming = Object.keys(columns).filter(
-    name => columns[name]?.details.reference?.rule === 'keep' && !indexFor(name, chosen),
+  // Deleting a record searches for rows that refer to it, among years of sales: such columns need an index.
+  const unindexedReferences = Object.keys(columns).filter(
+    name => columns[name]?.details.reference?.rule === 'keep' && !indexFor(name, declared),
   );
   return {
     name: table,
     key,
     columns: { ...columns, ...Object.fromEntries(STAMPS[stamps].map(name => [name, new Column(instant)])) },
     stamps: STAMPS[stamps],
-    indexes: [...chosen, ...naming.map(name => named(table, [name], false))],
+    indexes: [...declared, ...unindexedReferences.map(name => named(table, [name], false))],
   };
 }
 
-/** The index by which the rows with a value are found, whose first column may be the company. */
+/** Finds an index for lookups by a column: it begins with the column, or with `company_id` and the column. */
 export const indexFor = (column: string, indexes: readonly Index[]) =>
   indexes.find(({ columns: [first] }) => first === column) ??
   indexes.find(({ columns: [first, second] }) => first === 'company_id' && second === column);

@@ -4,10 +4,10 @@ import { hasMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
 import { encrypted } from '../../utils/credentials.ts';
 
-/** A blank text counts as no logo. */
+/** A blank text is valid and means no logo. */
 const isLogoAddress = (address: string) => /^(\s*$|https?:\/\/|\/)/.test(address);
 
-/** A shop's organisation, to which every record of the system belongs, with its profile for electronic invoicing. */
+/** The organisation of a shop, which owns all other records, with its profile for electronic invoicing. */
 export const Company = defineModel('Company', {
   table: 'companies',
   key: 'company_id',
@@ -55,13 +55,13 @@ export const Company = defineModel('Company', {
     dian_key_prefix: text(80).nullable(),
     dian_environment: oneOf('HABILITATION', 'PRODUCTION').default('HABILITATION'),
     dian_certificate_uploaded: boolean().default(false),
-    /** What the billing service was last told of the company, as JSON. */
+    /** Company data last sent to the billing service, as JSON. */
     dian_told: longText().nullable().storedAs(encrypted).hidden(),
     dian_ready: boolean().default(false),
     dian_last_validation_at: dateTime().nullable(),
     dian_last_error: longText().nullable().cut(),
 
-    /** While it is false, nobody of the company can sign in or use the server. */
+    /** If false, no user of the company can sign in or use the server. */
     is_active: boolean().default(true),
   },
   indexes: [['name'], ['email']],
@@ -76,5 +76,5 @@ export const Company = defineModel('Company', {
   },
 });
 
-/** What a record shows of the company that it belongs to. */
+/** Include clause that adds the company's name to a record. */
 export const WITH_COMPANY = { company: { columns: ['company_id', 'name'] } } as const;

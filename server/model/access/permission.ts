@@ -2,7 +2,7 @@ import { sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 
-/** One thing that a role can be allowed to do, named by its resource and action: "products.read". */
+/** A single permission that roles can have, named by resource and action: "products.read". */
 export const Permission = defineModel('Permission', {
   table: 'permissions',
   key: 'permission_id',

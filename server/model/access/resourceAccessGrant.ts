@@ -1,7 +1,7 @@
 import { boolean, integer, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 
-/** One action that a user may perform on one record of a kind, or on all of them (`resource_id` 0). */
+/** Permission of one user for one action on a record, or on all records of its kind (`resource_id` 0). */
 export const ResourceAccessGrant = defineModel('ResourceAccessGrant', {
   table: 'resource_access_grants',
   key: 'grant_id',
@@ -12,7 +12,10 @@ export const ResourceAccessGrant = defineModel('ResourceAccessGrant', {
     resource_id: integer().default(0),
     action: text(80),
     is_allowed: boolean().default(true),
-    /** Whether what is allowed also lets the user reach the record. Otherwise it only says what she may do there. */
+    /**
+     * True if an allowed action also gives the user access to the record. Otherwise it only counts for users with
+     * access.
+     */
     gives_access: boolean().default(true),
     created_by: integer().nullable().references('User').as('creator'),
   },

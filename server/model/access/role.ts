@@ -10,9 +10,9 @@ export const Role = defineModel('Role', {
   columns: {
     name: sized(VALIDATION.ROLE_NAME_MIN_LENGTH, VALIDATION.ROLE_NAME_MAX_LENGTH).notEmpty(),
     description: sized(0, VALIDATION.ROLE_DESCRIPTION_MAX_LENGTH).nullable(),
-    /** None for those that come with the system: nobody changes these, and each company has its own in their place. */
+    /** Null for system roles, which cannot be changed: each company has copies of its own instead. */
     company_id: integer().nullable().references('Company'),
-    /** The role in whose place this one stands. People of the company, and their tokens, may still name that one. */
+    /** The system role that this one replaces. Users of the company, and their tokens, may still refer to that one. */
     stands_for: integer().nullable(),
   },
   stamps: 'none',

@@ -1,7 +1,7 @@
 import { integer } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 
-/** What a role allows. */
+/** A permission of a role. */
 export const RolePermission = defineModel('RolePermission', {
   table: 'role_permissions',
   key: 'role_permission_id',

@@ -6,26 +6,32 @@ import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { Prepared } from '../../lib/model/types.ts';
 import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
 
-/** Node.js has four threads for slow work. However many passwords there are, they leave one to the files. */
-const hashing = new FairSemaphore(3, 300);
+/**
+ * Limits password hashing to three of the four threads that Node.js has for blocking work. The fourth stays free for
+ * file access.
+ */
+const hashingSemaphore = new FairSemaphore(3, 300);
 
-/** Does what tests one password. */
+/** Runs a password hash or check in a slot of the hashing semaphore. */
 export const inHashingTurn = <Result>(test: () => Promise<Result>) =>
-  hashing.run(test, Number.POSITIVE_INFINITY);
+  hashingSemaphore.run(test, Number.POSITIVE_INFINITY);
 
-/** Whoever makes up accounts by the hundred does so under another name than those who sign in beside him. */
+/**
+ * Hashes the passwords of new accounts as a caller of their own in the semaphore, so that creating hundreds of accounts
+ * does not delay sign-ins of the same caller.
+ */
 const hashPassword = (password: string) =>
   inNameOf(`new accounts of ${currentCaller()}`, () =>
     inHashingTurn(() => hash(password, BCRYPT.SALT_ROUNDS)),
   );
 
-/** A person who signs in. */
+/** A person who can sign in. */
 export const User = defineModel('User', {
   table: 'users',
   key: 'user_id',
   columns: {
     username: sized(VALIDATION.USERNAME_MIN_LENGTH, VALIDATION.USERNAME_MAX_LENGTH).notEmpty(),
-    /** Takes the plain password and keeps its hash. */
+    /** Accepts the plain password and stores its hash. */
     password_hash: text(255).notEmpty().beforeSave(hashPassword).hidden(),
     email: text(VALIDATION.EMAIL_MAX_LENGTH).nullable().email(),
     full_name: sized(VALIDATION.FULL_NAME_MIN_LENGTH, VALIDATION.FULL_NAME_MAX_LENGTH).nullable(),
@@ -43,13 +49,13 @@ export const User = defineModel('User', {
   },
 });
 
-/** Hashing takes a while: do it before a transaction opens and hand over the result as `password_hash`. */
+/** Hashes a password before a transaction opens, because hashing is slow. Store the result as `password_hash`. */
 export async function preparePassword(password: string): Promise<Prepared<string>> {
   return new Prepared(await hashPassword(password));
 }
 
-/** For `tryPassword`, which waits for the turn. */
+/** Checks a password. Call it within `tryPassword`, which limits the attempts and waits for a hashing slot. */
 export function verifyPassword(user: { password_hash: string }, password: string): Promise<boolean> {
-  // Some programs write "$2y$" before the same hash.
+  // Some programs write the prefix "$2y$" for the same hash format.
   return compare(password, user.password_hash.replace(/^\$2y/, '$2b'));
 }

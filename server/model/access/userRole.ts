@@ -1,7 +1,7 @@
 import { integer } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 
-/** A role that a user has, in all the company or bound to one location. */
+/** A role of a user, for the whole company or for one location. */
 export const UserRole = defineModel('UserRole', {
   table: 'user_roles',
   key: 'user_role_id',

@@ -1,6 +1,6 @@
 import { dateTime, decimal, integer, NOW } from '../../lib/model/columns.ts';
 
-/** What the columns of the registers and of the cash funds have in common. */
+/** Column definitions shared by the tables of registers and cash funds. */
 export const amount = decimal(14, 2);
 export const flag = integer().default(1);
 export const now = dateTime().default(NOW);

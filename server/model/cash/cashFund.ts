@@ -2,7 +2,7 @@ import { integer, longText, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { flag, stamps } from './cashColumns.ts';
 
-/** Money of the company that is set aside for a purpose. */
+/** Money that a company sets aside for a purpose. */
 export const CashFund = defineModel('CashFund', {
   table: 'pos_cash_funds',
   key: 'fund_id',

@@ -2,7 +2,7 @@ import { integer, longText, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { amount, stamps } from './cashColumns.ts';
 
-/** Money that came into a fund or left it. */
+/** Money that was paid into a cash fund or out of it. */
 export const CashFundMovement = defineModel('CashFundMovement', {
   table: 'pos_cash_fund_movements',
   key: 'movement_id',
@@ -11,7 +11,7 @@ export const CashFundMovement = defineModel('CashFundMovement', {
     session_id: integer().nullable(),
     operational_cycle_id: integer().nullable(),
     source_sale_id: integer().nullable(),
-    /** The payment of that sale that came in. It counts in one cycle only. */
+    /** The payment of that sale that was booked. It counts in one cycle only. */
     source_payment_id: integer().nullable(),
     terminal_id: integer().nullable(),
     fund_id: integer(),
@@ -32,7 +32,7 @@ export const CashFundMovement = defineModel('CashFundMovement', {
     { name: 'ix_pos_cash_movements_company', columns: ['company_id'] },
     { name: 'ix_pos_cash_movements_company_session', columns: ['company_id', 'session_id'] },
     { name: 'ix_pos_cash_movements_company_cycle', columns: ['company_id', 'operational_cycle_id'] },
-    // Holds all that a balance adds up.
+    // Covering index for fund balances.
     {
       name: 'ix_pos_cash_movements_balance',
       columns: [

@@ -2,7 +2,7 @@ import { integer, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { flag, stamps } from './cashColumns.ts';
 
-/** What money comes in or goes out for, with the fund and the direction that are usual for it. */
+/** Purpose of a cash movement, with its default fund and direction. */
 export const CashMovementCategory = defineModel('CashMovementCategory', {
   table: 'pos_cash_movement_categories',
   key: 'category_id',

@@ -2,7 +2,7 @@ import { integer, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { flag, stamps } from './cashColumns.ts';
 
-/** What a terminal holds of one payment method. */
+/** Cash register of a terminal, with one row for each payment method that it takes. */
 export const CashRegister = defineModel('CashRegister', {
   table: 'pos_registers',
   key: 'register_id',

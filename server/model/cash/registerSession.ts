@@ -3,16 +3,16 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { now, stamps } from './cashColumns.ts';
 
-/** The work at a terminal from its opening to its closing. */
+/** Session of a terminal's registers, from opening to closing. */
 export const RegisterSession = defineModel('RegisterSession', {
   table: 'pos_register_sessions',
   key: 'session_id',
   columns: {
     company_id: integer(),
     terminal_id: integer().references('PosTerminal', 'keep'),
-    /** Where the terminal stood. It may stand elsewhere today, or be gone. */
+    /** Location of the terminal at that time. The terminal may have been moved or deleted since. */
     location_id: integer().nullable().references('Location'),
-    /** Who opened it. */
+    /** The user who opened the session. */
     user_id: integer().nullable().references('User', 'keep'),
     closed_by: integer().nullable().references('User', 'keep').as('closer'),
     status: text(20).default('OPEN'),
@@ -26,7 +26,7 @@ export const RegisterSession = defineModel('RegisterSession', {
   indexes: [
     ['company_id'],
     { name: 'ix_pos_register_sessions_terminal_status', columns: ['terminal_id', 'status'] },
-    // To find the one that was open at a time.
+    // For the search of the session that was open at a given time.
     ['terminal_id', 'opened_at'],
   ],
   relations: {

@@ -2,7 +2,7 @@ import { integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { amount, stamps } from './cashColumns.ts';
 
-/** The amounts of one register in one session. */
+/** Amounts of one register in one session. */
 export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   table: 'pos_register_session_methods',
   key: 'session_method_id',
@@ -12,10 +12,10 @@ export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
     payment_method_id: integer().references('PaymentMethod', 'keep'),
     opening_amount: amount.default(0),
     expected_amount: amount.default(0),
-    /** What was counted at the closing. */
+    /** Amount counted at closing. */
     real_amount: amount.nullable(),
     difference_amount: amount.default(0),
-    /** As it was called then, whatever becomes of the register. */
+    /** Name at the time of the session, kept if the register is renamed or deleted. */
     register_name: text(150).nullable(),
     opening_note: longText().nullable(),
     closing_note: longText().nullable(),
@@ -23,6 +23,7 @@ export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   },
   stamps: 'none',
   unique: [{ name: 'ux_pos_register_session_methods', columns: ['session_id', 'register_id'] }],
-  // An engine that has not looked at the table yet may take an index of the method alone for the best way to a session.
+  // Includes the session, because an engine without table statistics may prefer an index of the method alone to find a
+  // session.
   indexes: [['payment_method_id', 'session_id']],
 });

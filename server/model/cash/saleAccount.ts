@@ -2,7 +2,7 @@ import { dateTime, integer, longText, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { now, stamps } from './cashColumns.ts';
 
-/** An open tab or a table, on which sales are written until somebody pays. */
+/** An open tab or table, which collects sales until they are paid. */
 export const SaleAccount = defineModel('SaleAccount', {
   table: 'pos_sale_accounts',
   key: 'account_id',

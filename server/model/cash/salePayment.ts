@@ -2,7 +2,7 @@ import { integer, longText } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { amount, now, stamps } from './cashColumns.ts';
 
-/** A payment of a sale. One that was taken in a session also names its register there. */
+/** Payment of a sale. If it was received in a register session, it also refers to its register there. */
 export const SalePayment = defineModel('SalePayment', {
   table: 'pos_sale_payments',
   key: 'sale_payment_id',
@@ -15,8 +15,9 @@ export const SalePayment = defineModel('SalePayment', {
     amount,
     received_at: now,
     /**
-     * The cash cycle that counts it, from its booking on. Whatever a change of the sale makes of it stays there. Whoever
-     * goes back to the version before needs a name that no movement has: that one joins both and names no table.
+     * The cash cycle that counts the payment, once it is booked. After a change of the sale, the money stays in that
+     * cycle. The name must differ from all columns of the movements, because the previous version joins both tables
+     * without qualified names, and has to work after a downgrade.
      */
     counting_cycle_id: integer().nullable(),
     notes: longText().nullable(),
@@ -24,7 +25,7 @@ export const SalePayment = defineModel('SalePayment', {
   },
   stamps: 'none',
   indexes: [
-    // With what a breakdown adds up.
+    // Covering index for totals by payment method.
     ['sale_id', 'payment_method_id', 'amount'],
     { name: 'ix_pos_sale_payments_session_method', columns: ['session_id', 'payment_method_id'] },
     ['received_at'],

@@ -4,8 +4,8 @@ import type { Fragment } from '../../lib/model/conditions.ts';
 import { defineModel } from '../../lib/model/model.ts';
 
 /**
- * What has changed in a company's catalog, in the order of the keys, which no clock can confuse: a product, or, where
- * none is named, something that many products show. Tills that hold the catalog ask for what is new.
+ * Change log of a company's catalog, from which terminals with a local copy fetch what is new. Ordered by key, because
+ * clocks may be wrong. A row without a product stands for a change that affects many, such as that of a category.
  */
 export const CatalogChange = defineModel('CatalogChange', {
   table: 'catalog_changes',
@@ -18,7 +18,7 @@ export const CatalogChange = defineModel('CatalogChange', {
   indexes: [['company_id']],
 });
 
-/** For the model of a table of the catalog: notes which of its rows are about to change. */
+/** Hook for models of catalog tables: records a change for each row that is about to change. */
 export const noteChanges =
   (table: string, product = 'NULL') =>
   ({ sql, values }: Fragment) =>

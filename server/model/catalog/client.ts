@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 
-/** A customer whom sales and quotations can name. */
+/** A customer that sales and quotations can refer to. */
 export const Client = defineModel('Client', {
   table: 'clients',
   key: 'client_id',

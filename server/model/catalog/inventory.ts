@@ -2,7 +2,7 @@ import { dateTime, integer, NOW, quantity } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 
-/** The stock of a product at a location. What is reserved is part of the quantity. */
+/** Stock of a product at a location. The quantity includes the reserved part. */
 export const Inventory = defineModel('Inventory', {
   table: 'inventory',
   key: 'inventory_id',

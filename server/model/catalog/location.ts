@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 
-/** A shop or store-room: it holds stock, and terminals stand in it. */
+/** A shop or storeroom, which holds stock and has terminals. */
 export const Location = defineModel('Location', {
   table: 'locations',
   key: 'location_id',

@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { noteChanges } from './catalogChange.ts';
 
-/** A unit in which stock is counted or a presentation is sold. One without a company is there for all of them. */
+/** Unit for stock or presentations. A unit without a company is available to all companies. */
 export const MeasurementUnit = defineModel('MeasurementUnit', {
   table: 'measurement_units',
   key: 'unit_id',
@@ -12,10 +12,10 @@ export const MeasurementUnit = defineModel('MeasurementUnit', {
     code: text(60),
     name: text(120),
     symbol: text(20),
-    /** What is measured: a weight, a length, a count. */
+    /** Measured quantity: a weight, a length, a count. */
     family: text(40).default('count'),
     allows_decimals: boolean().default(false),
-    /** How many decimal places its quantities have. */
+    /** Number of decimal places of quantities. */
     precision: integer().default(0),
     quantity_step: quantity().default(1),
     is_base: boolean().default(false),

@@ -14,7 +14,7 @@ export const Product = defineModel('Product', {
   columns: {
     company_id: integer().references('Company'),
     category_id: integer().nullable().references('Category'),
-    /** The unit in which the stock is counted; the two prices are those of one such unit. */
+    /** Unit of the stock. Both prices are for one such unit. */
     inventory_unit_id: integer().nullable().references('MeasurementUnit'),
     sku: sized(0, VALIDATION.PRODUCT_SKU_MAX_LENGTH).nullable(),
     name: sized(VALIDATION.PRODUCT_NAME_MIN_LENGTH, VALIDATION.PRODUCT_NAME_MAX_LENGTH).notEmpty(),
@@ -23,7 +23,7 @@ export const Product = defineModel('Product', {
     item_type: itemType,
     cost_price: money().nullable().min(0),
     selling_price: money().nullable().min(0),
-    /** An address, or the path of an uploaded image. */
+    /** URL, or path of an uploaded image. */
     image: sized(0, 500).nullable(),
     deleted_at: deletedAt(),
   },
@@ -40,5 +40,8 @@ export const Product = defineModel('Product', {
   },
 });
 
-/** The products of a company that are there, for all but the records that show what once was. */
+/**
+ * Condition for the products of a company that were not deleted. Deleted ones appear only in records that refer to
+ * them.
+ */
 export const productsOf = (company_id: number) => ({ company_id, deleted_at: null });

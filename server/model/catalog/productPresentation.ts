@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { noteChanges } from './catalogChange.ts';
 
-/** A way in which a product is sold, such as a piece, a box or a kilogram. */
+/** Packaging or size in which a product is sold, such as a piece, a box or a kilogram. */
 export const ProductPresentation = defineModel('product_presentation', {
   table: 'product_presentations',
   key: 'presentation_id',
@@ -12,13 +12,13 @@ export const ProductPresentation = defineModel('product_presentation', {
     product_id: integer().references('Product'),
     presentation_unit_id: integer().nullable().references('MeasurementUnit'),
     name: sized(1, 100),
-    /** How many inventory units of the product one presentation holds. */
+    /** Number of inventory units in one presentation. */
     equivalence_units: quantity().default(1),
     sale_price: decimal(12, 2).default(0),
     barcode: sized(0, 100).nullable(),
     is_default: boolean().default(false),
     is_active: boolean().default(true),
-    /** Where these two have no value, those of the unit hold. */
+    /** Null for either of these two means the value of the unit. */
     allows_decimal_quantity: boolean().nullable(),
     quantity_step: quantity().nullable(),
   },
@@ -29,7 +29,7 @@ export const ProductPresentation = defineModel('product_presentation', {
   },
 });
 
-/** What a sold or offered line keeps of its presentation, which may change or go. */
+/** Snapshot of the presentation in a line of a sale or quotation, because the presentation may change or be deleted. */
 export const presentationSnapshot = {
   presentation_id: integer().nullable().references('product_presentation'),
   presentation_name: text(100).nullable(),

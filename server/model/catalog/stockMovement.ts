@@ -3,13 +3,16 @@ import { date, integer, longText, oneOf, quantity, sized } from '../../lib/model
 import { defineModel } from '../../lib/model/model.ts';
 import { ENUMS } from '../../utils/constants.ts';
 
-/** The ways through the journal. Each holds all that it is narrowed by, so that nobody visits its rows to count them. */
+/**
+ * Names of the covering indexes of the stock journal. Each contains all filter columns, so that counting reads no table
+ * rows.
+ */
 export const BY_TIME = 'ix_stock_movements_pages';
 export const BY_LOCATION = 'ix_stock_movements_places';
 export const BY_PRODUCT = 'ix_stock_movements_kind';
 const KINDS = ['movement_type', 'reference_type'] as const;
 
-/** Stock of a product that came to a location or left it. Rows are only added. */
+/** Entry of the stock journal: a quantity of a product that entered or left a location. Append-only. */
 export const StockMovement = defineModel('StockMovement', {
   table: 'stock_movements',
   key: 'movement_id',
@@ -18,7 +21,7 @@ export const StockMovement = defineModel('StockMovement', {
     location_id: integer().references('Location', 'keep'),
     quantity: quantity().min(LEAST_QUANTITY),
     movement_type: oneOf(...ENUMS.MOVEMENT_TYPE),
-    /** The record that caused the movement; its type tells which kind of record. */
+    /** Record that caused the movement; `reference_type` tells its table. */
     reference_id: integer().nullable(),
     reference_type: oneOf(...ENUMS.REFERENCE_TYPE).nullable(),
     description: longText().nullable(),

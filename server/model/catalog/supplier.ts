@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 
-/** Somebody from whom the company buys. */
+/** A person or company that sells goods to the shop. */
 export const Supplier = defineModel('Supplier', {
   table: 'suppliers',
   key: 'supplier_id',

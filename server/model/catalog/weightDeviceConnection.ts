@@ -1,11 +1,11 @@
 import { boolean, dateTime, integer, longText, quantity, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 
-// The first of each is meant where none is named.
+// The first value of each list is the default.
 export const DEVICE_TYPES = ['socket', 'serial', 'mock'] as const;
 export const PARSER_MODES = ['number', 'regex'] as const;
 
-/** A weighing scale: how to reach it, how to find the number in its answer, and what it last said. */
+/** A weighing scale: its connection, the parser for its output, and the last value read. */
 export const WeightDeviceConnection = defineModel('WeightDeviceConnection', {
   table: 'weight_device_connections',
   key: 'connection_id',
@@ -16,7 +16,7 @@ export const WeightDeviceConnection = defineModel('WeightDeviceConnection', {
       .only(...DEVICE_TYPES)
       .default('socket'),
     unit_id: integer().nullable().references('MeasurementUnit'),
-    /** JSON text, whose members depend on the type of the device. */
+    /** JSON text, whose members depend on `device_type`. */
     config_json: longText().default('{}'),
     parser_mode: text(30)
       .only(...PARSER_MODES)

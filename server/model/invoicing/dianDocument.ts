@@ -2,7 +2,7 @@ import { DOCUMENT_TYPES } from '../../../shared/documentTypes.ts';
 import { boolean, dateTime, integer, json, largeJson, oneOf, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 
-/** An electronic document on its way to the tax authority. */
+/** Electronic document for the tax authority (DIAN). */
 export const DianDocument = defineModel('DianDocument', {
   table: 'dian_documents',
   key: 'dian_document_id',
@@ -13,34 +13,34 @@ export const DianDocument = defineModel('DianDocument', {
     /** The accepted invoice that a credit or debit note corrects. */
     corrected_document_id: integer().nullable().references('DianDocument'),
     environment: oneOf('HABILITATION', 'PRODUCTION'),
-    /** Made with the stand-in of the billing service: it has its own numbers and reaches nobody. */
+    /** Created in practice mode, which simulates the billing service: has its own number range and is never sent. */
     is_practice: boolean().default(false).hidden(),
-    /** For people: DRAFT, READY, SENDING, or what the billing service says. */
+    /** Displayed status: DRAFT, READY, SENDING, or a status of the billing service. */
     status: text(30).default('DRAFT'),
-    /** It was handed to the billing service, which is not known to have refused it. */
+    /** Sent to the billing service, which is not known to have refused it. */
     is_submitted: boolean().default(false).hidden(),
-    /** It was handed over again before the first time had an answer: a refusal may then mean the second time alone. */
+    /** Sent again before the first attempt was answered: a refusal may then concern the second attempt alone. */
     is_repeated: boolean().default(false).hidden(),
     prefix: text(20).default('').hidden(),
-    /** Nobody else can have the number while the document holds it; a clear refusal gives it back. */
+    /** Reserved invoice number, which no other document can use. A definite refusal releases it. */
     held_number: integer().nullable().hidden(),
     full_number: text(40).nullable(),
-    /** By this key the billing service knows the document again when it is sent or asked for a second time. */
+    /** Idempotency key, by which the billing service recognizes a document that is sent or queried again. */
     submission_key: text(36).hidden(),
-    /** There is room for a thousand lines with the longest names. */
+    /** Large enough for a thousand lines with the longest names. */
     payload: json<Record<string, unknown>>(500_000).hidden(),
     uuid: text(255).nullable(),
     dian_track_id: text(255).nullable(),
     zip_file_name: text(255).nullable(),
     validation_errors: largeJson<unknown>().nullable(),
     dian_response: largeJson<unknown>().nullable(),
-    /** What came with these answers: the PDF, XML and ZIP of the document, too heavy for any list. */
+    /** Files of these answers: PDF, XML and ZIP of the document. Too large for lists. */
     files: largeJson<Record<string, string>>().nullable().hidden(),
-    /** When it was first handed over, under the key that it has. */
+    /** Time of the first submission with the current `submission_key`. */
     sent_at: dateTime().nullable(),
-    /** What has become of the e-mail to the customer; none where the billing service or nobody sends it. */
+    /** State of the e-mail to the customer. Null if the billing service sends it, or if none is sent. */
     email_status: oneOf('WAITING', 'SENDING', 'SENT').nullable(),
-    /** For people: why the e-mail did not go out, or what it lacks. */
+    /** Displayed reason why the e-mail was not sent, or what it lacks. */
     email_note: text(255).nullable(),
     email_started_at: dateTime().nullable().hidden(),
     created_by: integer().nullable().hidden(),

@@ -2,7 +2,7 @@ import { boolean, dateTime, integer, json, longText, text } from '../../lib/mode
 import { defineModel } from '../../lib/model/model.ts';
 import { encrypted } from '../../utils/credentials.ts';
 
-/** What a company prepares for its electronic invoices, beside the tax fields that stand in the company itself. */
+/** Settings of a company for electronic invoicing, in addition to the tax fields of `Company`. */
 export const DianSettings = defineModel('DianSettings', {
   table: 'dian_settings',
   key: 'dian_settings_id',
@@ -11,16 +11,16 @@ export const DianSettings = defineModel('DianSettings', {
     active: boolean().nullable(),
     postal_code: text(20).nullable(),
     country_code: text(2).nullable(),
-    /** Counts while no municipality is chosen, whose code tells the department. */
+    /** Used only while no municipality is selected, because the code of a municipality contains the department. */
     department_code: text(2).nullable(),
-    /** Under each prefix, the last number that was used before this system gave numbers. */
+    /** Last number used under each prefix before this system assigned numbers. */
     last_numbers: json<Record<string, number | null>>().nullable(),
-    /** That of the only prefix, as earlier versions kept it. */
+    /** Same for the only prefix, as earlier versions stored it. */
     last_number: integer().nullable(),
 
     certificate_name: text(255).nullable(),
     certificate_expires_at: dateTime().nullable(),
-    /** A certificate was tried out with the stand-in of the billing service, which does not have it. */
+    /** True if a certificate was uploaded in practice mode. The billing service does not have it. */
     has_practice_certificate: boolean().default(false),
 
     smtp_enabled: boolean().nullable(),

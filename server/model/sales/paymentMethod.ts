@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { ENUMS, VALIDATION } from '../../utils/constants.ts';
 
-/** A way of paying that a company accepts. */
+/** A payment method that a company accepts. */
 export const PaymentMethod = defineModel('PaymentMethod', {
   table: 'payment_methods',
   key: 'payment_method_id',

@@ -12,7 +12,7 @@ export const PosSale = defineModel('PosSale', {
     location_id: integer().references('Location'),
     terminal_id: integer().nullable().references('PosTerminal', 'keep'),
     invoice_number: sized(1, 50).notEmpty(),
-    /** None for a customer who gave no name. */
+    /** Null for a customer who gave no name. */
     client_id: integer().nullable().references('Client', 'keep'),
     cashier_id: integer().references('User', 'keep'),
     sale_date: dateTime().default(NOW),
@@ -20,20 +20,20 @@ export const PosSale = defineModel('PosSale', {
     discount: money().default(0).min(0),
     tax: money().default(0).min(0),
     total_amount: money().default(0).min(0),
-    /** That of the first payment; none for a sale on credit. */
+    /** Method of the first payment; null for a sale on credit. */
     payment_method_id: integer().nullable().references('PaymentMethod', 'keep'),
     payment_status: oneOf(...ENUMS.POS_PAYMENT_STATUS).default('PAID'),
     status: oneOf(...ENUMS.POS_SALE_STATUS).default('COMPLETED'),
     notes: longText().nullable(),
-    /** The table that it was written on, and the register session that made it: only the till tells them. */
+    /** Sale account (tab or table) and register session of the sale. Only the answers of the register contain them. */
     account_id: integer().nullable().hidden(),
     register_session_id: integer().nullable().hidden(),
   },
   stamps: 'none',
   unique: [['invoice_number']],
-  // Whoever asks for sales asks for those of one company.
+  // All queries for sales filter by company.
   indexes: [
-    // In the order of the list, with what its search compares.
+    // Covering index for the sorted list and the search by invoice number.
     ['company_id', 'sale_id', 'invoice_number'],
     ['company_id', 'sale_date'],
     ['company_id', 'location_id'],

@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { itemType } from '../catalog/product.ts';
 import { presentationSnapshot } from '../catalog/productPresentation.ts';
 
-/** A line of a sale. It counts in its presentation, or in the product's inventory unit when it has none. */
+/** Line of a sale. The quantity counts presentations, or inventory units of the product if there is no presentation. */
 export const PosSaleItem = defineModel('PosSaleItem', {
   table: 'pos_sale_items',
   key: 'item_id',
@@ -12,13 +12,13 @@ export const PosSaleItem = defineModel('PosSaleItem', {
     product_id: integer().references('Product', 'keep'),
     quantity: quantity().min(0),
     unit_price: money().min(0),
-    /** What one inventory unit cost at the time of the sale. */
+    /** Cost of one inventory unit at the time of the sale. */
     cost_price: money().default(0).min(0),
     discount: money().default(0).min(0),
     tax: money().default(0).min(0),
     line_total: money().min(0),
     ...presentationSnapshot,
-    /** What measures the presentation. */
+    /** Unit of the presentation at the time of the sale. */
     presentation_unit_id: integer().nullable().references('MeasurementUnit'),
     item_type: itemType,
   },

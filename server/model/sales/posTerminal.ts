@@ -2,7 +2,7 @@ import { deletedAt, integer, oneOf, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 
-/** A till or counter. It belongs to the company of its location. */
+/** A till or counter. Its company is that of its location. */
 export const PosTerminal = defineModel('PosTerminal', {
   table: 'pos_terminals',
   key: 'terminal_id',

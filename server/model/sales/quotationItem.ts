@@ -3,7 +3,7 @@ import { defineModel } from '../../lib/model/model.ts';
 import { itemType } from '../catalog/product.ts';
 import { presentationSnapshot } from '../catalog/productPresentation.ts';
 
-/** A line of a quotation, which goes with it. */
+/** Line of a quotation, deleted together with it. */
 export const QuotationItem = defineModel('QuotationItem', {
   table: 'quotation_items',
   key: 'quotation_item_id',

@@ -20,23 +20,23 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { SaleAccount } from '../../model/cash/saleAccount.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 
-const may = (...right: Parameters<typeof can>) => [authenticate, can(...right)];
+const authorize = (...right: Parameters<typeof can>) => [authenticate, can(...right)];
 
-const canReadCash = may('posOperationalCycles', 'read');
-const there = at(namedTerminal);
-const chosen = at(requiredTerminal);
+const canReadCash = authorize('posOperationalCycles', 'read');
+const atTerminal = at(namedTerminal);
+const atRequiredTerminal = at(requiredTerminal);
 
-/** Whoever may change the terminals, or their cash, says who does what at each of them. */
+/** Routes for access rights at each terminal. Changing them requires the right to update terminals or cash cycles. */
 const accessRoutes = (
   resource: 'posTerminals' | 'posOperationalCycles',
   controller: ReturnType<typeof terminalAccessController>,
 ) =>
   Router()
-    .get('/access-grants', may(resource, 'update'), chosen, controller.listGrants)
-    .put('/access-grants', may(resource, 'update'), chosen, controller.replaceGrants)
-    .get('/access', may(resource, 'update'), chosen, controller.listStaff)
-    .patch('/access', may(resource, 'update'), chosen, controller.changeStaff)
-    .get('/access/current', may(resource, 'read'), chosen, short, controller.getCurrent);
+    .get('/access-grants', authorize(resource, 'update'), atRequiredTerminal, controller.listGrants)
+    .put('/access-grants', authorize(resource, 'update'), atRequiredTerminal, controller.replaceGrants)
+    .get('/access', authorize(resource, 'update'), atRequiredTerminal, controller.listStaff)
+    .patch('/access', authorize(resource, 'update'), atRequiredTerminal, controller.changeStaff)
+    .get('/access/current', authorize(resource, 'read'), atRequiredTerminal, short, controller.getCurrent);
 
 const terminalAccess = terminalAccessController('posTerminal', {
   log: 'PosTerminal',
@@ -51,43 +51,68 @@ const cashAccess = terminalAccessController('operationalCashTerminal', {
 });
 
 const terminals = accessRoutes('posTerminals', terminalAccess)
-  .post('/', may('posTerminals', 'create'), at(namedLocation), PosCashController.createTerminalWithRegisters)
-  .get('/:id', may('posTerminals', 'read'), short, PosTerminalController.getById)
-  .put('/:id', may('posTerminals', 'update'), at(terminalOf(PosTerminal)), PosTerminalController.update);
+  .post(
+    '/',
+    authorize('posTerminals', 'create'),
+    at(namedLocation),
+    PosCashController.createTerminalWithRegisters,
+  )
+  .get('/:id', authorize('posTerminals', 'read'), short, PosTerminalController.getById)
+  .put(
+    '/:id',
+    authorize('posTerminals', 'update'),
+    at(terminalOf(PosTerminal)),
+    PosTerminalController.update,
+  );
 
 const sessions = Router()
-  .get('/open', may('posRegisterSessions', 'read'), there, urgent, PosCashController.getOpenSessions)
+  .get(
+    '/open',
+    authorize('posRegisterSessions', 'read'),
+    atTerminal,
+    urgent,
+    PosCashController.getOpenSessions,
+  )
   .post(
     '/open',
-    may('posRegisterSessions', 'create'),
+    authorize('posRegisterSessions', 'create'),
     at(namedTerminal, 'session.open'),
     PosCashController.openSession,
   )
   .post(
     '/:id/close',
-    may('posRegisterSessions', 'update'),
+    authorize('posRegisterSessions', 'update'),
     at(terminalOf(RegisterSession), 'session.close'),
     PosCashController.closeSession,
   )
-  .get('/', may('posRegisterSessions', 'read'), PosCashController.listSessions)
-  .get('/:id', may('posRegisterSessions', 'read'), PosCashController.getSessionSummary);
+  .get('/', authorize('posRegisterSessions', 'read'), PosCashController.listSessions)
+  .get('/:id', authorize('posRegisterSessions', 'read'), PosCashController.getSessionSummary);
 
 const accounts = Router()
-  .get('/', may('posAccounts', 'read'), PosCashController.listAccounts)
-  .post('/', may('posAccounts', 'create'), at(namedPlace), PosCashController.createAccount)
-  .put('/:id', may('posAccounts', 'update'), at(placeOf(SaleAccount)), PosCashController.updateAccount);
+  .get('/', authorize('posAccounts', 'read'), PosCashController.listAccounts)
+  .post('/', authorize('posAccounts', 'create'), at(namedPlace), PosCashController.createAccount)
+  .put('/:id', authorize('posAccounts', 'update'), at(placeOf(SaleAccount)), PosCashController.updateAccount);
 
 const funds = Router()
-  .get('/', canReadCash, there, OperationalCashController.listFunds)
-  .post('/', may('posCashFunds', 'create'), OperationalCashController.createFund)
-  .put('/:id', may('posCashFunds', 'update'), OperationalCashController.updateFund);
+  .get('/', canReadCash, atTerminal, OperationalCashController.listFunds)
+  .post('/', authorize('posCashFunds', 'create'), OperationalCashController.createFund)
+  .put('/:id', authorize('posCashFunds', 'update'), OperationalCashController.updateFund);
 
 const categories = Router()
   .get('/', canReadCash, OperationalCashController.listMovementCategories)
-  .post('/', may('posCashMovementCategories', 'create'), OperationalCashController.createMovementCategory)
-  .put('/:id', may('posCashMovementCategories', 'update'), OperationalCashController.updateMovementCategory);
+  .post(
+    '/',
+    authorize('posCashMovementCategories', 'create'),
+    OperationalCashController.createMovementCategory,
+  )
+  .put(
+    '/:id',
+    authorize('posCashMovementCategories', 'update'),
+    OperationalCashController.updateMovementCategory,
+  );
 
-// Whether a user may open or close a cycle is chosen for each terminal, and only otherwise a matter of roles.
+// Opening and closing cycles needs only the right to read here: `authorizeAt` checks the grants of the terminal, or
+// else the roles.
 const cycles = accessRoutes('posOperationalCycles', cashAccess)
   .get('/terminals', canReadCash, OperationalCashController.listTerminalsWithCycle)
   .get(
@@ -112,24 +137,29 @@ const cycles = accessRoutes('posOperationalCycles', cashAccess)
 
 export const posCashRoutes = Router()
   .use('/terminals', terminals)
-  .get('/registers', may('posRegisters', 'read'), there, urgent, PosCashController.listRegisters)
+  .get('/registers', authorize('posRegisters', 'read'), atTerminal, urgent, PosCashController.listRegisters)
   .use('/sessions', sessions)
   .use('/accounts', accounts)
   .use('/funds', funds)
   .use('/movement-categories', categories)
   .use('/operational-cycles', cycles)
   .get('/fund-movements', canReadCash, OperationalCashController.listFundMovements)
-  .post('/fund-movements', canReadCash, there, OperationalCashController.createFundMovement)
+  .post('/fund-movements', canReadCash, atTerminal, OperationalCashController.createFundMovement)
   .get('/fund-balances', canReadCash, report, OperationalCashController.getFundBalances)
-  .post('/sales', may('posOrders', 'create'), there, PosCashController.createSale)
-  // Whoever has lost the right to sell must still learn what became of the last sale. Tills of earlier versions ask for
-  // their sales alone, and under this address.
+  .post('/sales', authorize('posOrders', 'create'), atTerminal, PosCashController.createSale)
+  // Needs no further right: a user who has lost the right to sell can still check the result of the last sale. The path
+  // says "sent-sales" because earlier client versions use it for sales only.
   .post('/sent-sales/:request_id', authenticate, PosCashController.findSentRequest)
-  .post('/sales/:id/settle', may('posOrders', 'update'), there, PosCashController.settlePendingSale)
-  .post('/clients/:id/settle', may('posOrders', 'update'), there, PosCashController.settleClient)
+  .post(
+    '/sales/:id/settle',
+    authorize('posOrders', 'update'),
+    atTerminal,
+    PosCashController.settlePendingSale,
+  )
+  .post('/clients/:id/settle', authorize('posOrders', 'update'), atTerminal, PosCashController.settleClient)
   .get(
     '/dashboard/payment-methods',
-    may('dashboardPayments', 'read'),
+    authorize('dashboardPayments', 'read'),
     report,
     PosCashController.getPaymentMethodBreakdown,
   );

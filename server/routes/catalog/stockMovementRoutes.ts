@@ -8,15 +8,18 @@ import { hasPermission } from '../../services/access/permissionService.ts';
 
 const canRead = can('stockMovement', 'read');
 
-/** Somebody who may book no other movements may still be allowed to book adjustments. */
+/** Allows adjustments also with the right to create adjustments only. */
 const stockMovementCreatePermission = allow(async ({ user, body }) => {
   if (await hasPermission(user, 'stockMovement', 'create')) return true;
   const isAdjustment = String(body.reference_type).toUpperCase() === 'ADJUSTMENT';
   return isAdjustment && hasPermission(user, 'stockMovementAdjustment', 'create');
 });
 
-/** Users who may book all movements also take goods to other places. Those who only adjust the stock do so where they work. */
-const adjustedPlace: FindPlace = async request =>
+/**
+ * Users with the right to create all movements may use any location, for instance for transfers. For others, who can
+ * only adjust stock, access to the location is checked.
+ */
+const adjustmentLocation: FindPlace = async request =>
   (await hasPermission(request.user, 'stockMovement', 'create')) ? undefined : namedLocation(request);
 
 export const stockMovementRoutes = Router()
@@ -25,4 +28,9 @@ export const stockMovementRoutes = Router()
   .get('/expiring', canRead, StockMovementController.getExpiringLots)
   .get('/expiring/by-product', canRead, urgent, StockMovementController.getNextExpiries)
   .get('/inventory/:product_id/:location_id', canRead, short, StockMovementController.getInventoryQuantity)
-  .post('/', stockMovementCreatePermission, at(adjustedPlace), StockMovementController.createStockMovement);
+  .post(
+    '/',
+    stockMovementCreatePermission,
+    at(adjustmentLocation),
+    StockMovementController.createStockMovement,
+  );

@@ -1,7 +1,7 @@
 import { Router } from 'express';
 import { AppVersionController } from '../../controllers/integrations/appVersionController.ts';
 
-/** A client asks before anybody has signed in. */
+/** Public: clients check their version before sign-in. */
 export const appVersionRoutes = Router()
   .get('/', AppVersionController.getStatus)
   .get('/compare', AppVersionController.compare);

@@ -4,18 +4,18 @@ import { InvoiceOcrController } from '../../controllers/integrations/invoiceOcrC
 import { authenticate } from '../../middleware/authenticate.ts';
 import { withFiles } from '../../middleware/formReader.ts';
 
-const companyDocuments = withFiles({ field: 'documents', most: 2, megabytes: 8 });
-const softwareDocument = withFiles({ field: 'pdf', megabytes: 8 });
-const invoice = withFiles({ field: 'invoice', megabytes: 10 });
+const withCompanyDocuments = withFiles({ field: 'documents', most: 2, megabytes: 8 });
+const withSoftwareDocument = withFiles({ field: 'pdf', megabytes: 8 });
+const withInvoice = withFiles({ field: 'invoice', megabytes: 10 });
 
 export const companyDocumentAutofillRoutes = Router()
   .use(authenticate)
-  .post('/auto-fill', companyDocuments(CompanyDocumentAutofillController.process));
+  .post('/auto-fill', withCompanyDocuments(CompanyDocumentAutofillController.process));
 
 export const pdfRoutes = Router()
   .use(authenticate)
-  .post('/extract-text-software', softwareDocument(CompanyDocumentAutofillController.processSoftware));
+  .post('/extract-text-software', withSoftwareDocument(CompanyDocumentAutofillController.processSoftware));
 
 export const invoiceOcrRoutes = Router()
   .use(authenticate)
-  .post('/extract', invoice(InvoiceOcrController.extract));
+  .post('/extract', withInvoice(InvoiceOcrController.extract));

@@ -1,5 +1,5 @@
 import { Router } from 'express';
 import { DownloadLinkController } from '../../controllers/integrations/downloadLinkController.ts';
 
-/** Whoever wants to install the app has no account yet. */
+/** Public: users request the download link before they have an account. */
 export const downloadLinkRoutes = Router().post('/email', DownloadLinkController.sendEmail);

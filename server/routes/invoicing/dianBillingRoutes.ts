@@ -4,7 +4,8 @@ import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { certificateUpload } from '../../middleware/certificateUpload.ts';
 
-// Other modules stand behind this one under the same address, so each route asks for its own sign-in.
+// Authentication is set for each route, because this router is mounted at "/api", and later routers with public routes
+// are, too.
 const mayRead = [authenticate, can('settings.additionalSettings', 'read')];
 const mayUpdate = [authenticate, can('settings.additionalSettings', 'update')];
 

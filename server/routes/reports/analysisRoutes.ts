@@ -13,40 +13,40 @@ import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import type { ActivitySubject } from '../../services/activityService.ts';
 
-// What these read for long they read aside by themselves: several requests can wait for the same.
+// All are marked `short`, because analyses run their long reads separately: concurrent requests share them.
 
-const look = (entityType: ActivitySubject) => [
+const viewAnalysis = (entityType: ActivitySubject) => [
   can('aiReports', 'read'),
   activityMiddleware({ action: 'view', entityType }),
 ];
 
 export const forecastRoutes = Router()
   .use(authenticate, short)
-  .get('/', look('forecast'), ForecastController.generateForecast)
-  .get('/product/:productId', look('forecast_product'), ForecastController.getProductForecast);
+  .get('/', viewAnalysis('forecast'), ForecastController.generateForecast)
+  .get('/product/:productId', viewAnalysis('forecast_product'), ForecastController.getProductForecast);
 
 export const priceOptimizationRoutes = Router()
   .use(authenticate, short)
-  .get('/', look('price_optimization'), PriceOptimizationController.generateRecommendations)
+  .get('/', viewAnalysis('price_optimization'), PriceOptimizationController.generateRecommendations)
   .get(
     '/product/:productId',
-    look('price_optimization_product'),
+    viewAnalysis('price_optimization_product'),
     PriceOptimizationController.getProductRecommendation,
   );
 
 export const crossSellRoutes = Router()
   .use(authenticate, short)
-  .get('/', look('cross_sell'), CrossSellController.generate)
+  .get('/', viewAnalysis('cross_sell'), CrossSellController.generate)
   .get('/product/:productId', can('aiReports', 'read'), CrossSellController.getProduct);
 
 export const productPerformanceRoutes = Router()
   .use(authenticate, short)
-  .get('/', look('product_performance'), ProductPerformanceController.generateAnalysis);
+  .get('/', viewAnalysis('product_performance'), ProductPerformanceController.generateAnalysis);
 
 export const slowMovingRoutes = Router()
   .use(authenticate, short)
-  .get('/', look('slow_moving'), SlowMovingController.getAlerts);
+  .get('/', viewAnalysis('slow_moving'), SlowMovingController.getAlerts);
 
 export const stockoutImpactRoutes = Router()
   .use(authenticate, short)
-  .get('/', look('stockout_impact'), StockoutImpactController.generateAnalysis);
+  .get('/', viewAnalysis('stockout_impact'), StockoutImpactController.generateAnalysis);

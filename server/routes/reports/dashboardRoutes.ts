@@ -3,11 +3,19 @@ import { DashboardController } from '../../controllers/reports/dashboardControll
 import type { ActivitySubject } from '../../services/activityService.ts';
 import { look } from './look.ts';
 
-const read = (entityType: ActivitySubject) => look('dashboard', entityType);
+const viewDashboard = (entityType: ActivitySubject) => look('dashboard', entityType);
 
 export const dashboardRoutes = Router()
-  .get('/admin/stats', read('dashboard'), DashboardController.getAdminStats)
-  .get('/admin/shift-stats', read('dashboard'), DashboardController.getShiftStats)
-  .get('/recent-activities', read('dashboard_activities'), DashboardController.getRecentActivities)
-  .get('/category-distribution', read('dashboard_distribution'), DashboardController.getCategoryDistribution)
-  .get('/supplier-contribution', read('dashboard_supplier'), DashboardController.getSupplierContribution);
+  .get('/admin/stats', viewDashboard('dashboard'), DashboardController.getAdminStats)
+  .get('/admin/shift-stats', viewDashboard('dashboard'), DashboardController.getShiftStats)
+  .get('/recent-activities', viewDashboard('dashboard_activities'), DashboardController.getRecentActivities)
+  .get(
+    '/category-distribution',
+    viewDashboard('dashboard_distribution'),
+    DashboardController.getCategoryDistribution,
+  )
+  .get(
+    '/supplier-contribution',
+    viewDashboard('dashboard_supplier'),
+    DashboardController.getSupplierContribution,
+  );

@@ -4,13 +4,13 @@ import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import type { ActivitySubject } from '../../services/activityService.ts';
 
-/** An open screen asks every few seconds, and one record of it is enough. */
-const RESTING_MINUTES = 5;
+/** An open screen repeats its requests every few seconds. One entry in the activity log per interval is enough. */
+const VIEW_LOG_INTERVAL_MINUTES = 5;
 
-/** Before a handler that only shows something, and may read for long. */
+/** Middleware for reports: sign-in, right to read, activity log, and queueing as a long read. */
 export const look = (resource: Parameters<typeof can>[0], entityType: ActivitySubject) => [
   authenticate,
   can(resource, 'read'),
-  activityMiddleware({ action: 'view', entityType }, RESTING_MINUTES),
+  activityMiddleware({ action: 'view', entityType }, VIEW_LOG_INTERVAL_MINUTES),
   report,
 ];

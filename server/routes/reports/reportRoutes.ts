@@ -3,21 +3,21 @@ import { ReportController } from '../../controllers/reports/reportController.ts'
 import type { ActivitySubject } from '../../services/activityService.ts';
 import { look } from './look.ts';
 
-const read = (entityType: ActivitySubject) => look('reports', entityType);
+const viewReport = (entityType: ActivitySubject) => look('reports', entityType);
 
 export const reportRoutes = Router()
-  .get('/critical-stock-levels', read('report_critical_stock'), ReportController.getCriticalStockLevels)
-  .get('/stock-summary', read('report_stock_summary'), ReportController.getStockSummaryByLocation)
-  .get('/zero-quantity-alerts', read('report_zero_quantity'), ReportController.getZeroQuantityAlerts)
+  .get('/critical-stock-levels', viewReport('report_critical_stock'), ReportController.getCriticalStockLevels)
+  .get('/stock-summary', viewReport('report_stock_summary'), ReportController.getStockSummaryByLocation)
+  .get('/zero-quantity-alerts', viewReport('report_zero_quantity'), ReportController.getZeroQuantityAlerts)
   .get(
     '/supplier-supply-analysis',
-    read('report_supplier_supply'),
+    viewReport('report_supplier_supply'),
     ReportController.getSupplierSupplyAnalysis,
   )
   .get(
     '/product-purchase-analysis',
-    read('report_product_purchase'),
+    viewReport('report_product_purchase'),
     ReportController.getProductPurchaseAnalysis,
   )
-  .get('/selling-report', read('report_selling'), ReportController.getSellingReport)
-  .get('/purchase-report', read('report_purchase'), ReportController.getPurchaseReport);
+  .get('/selling-report', viewReport('report_selling'), ReportController.getSellingReport)
+  .get('/purchase-report', viewReport('report_purchase'), ReportController.getPurchaseReport);

@@ -8,17 +8,17 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { isShortSale } from '../../services/sales/saleReading.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 
-/** A queue waits for the receipt. */
-const shortIfItIs: RequestHandler = async (request, response, next) =>
+/** Reads small sales directly, without the read queue, because customers wait for the receipt. */
+const shortForSmallSale: RequestHandler = async (request, response, next) =>
   (await isShortSale(leadingInteger(request.params.id) ?? 0)) ? short(request, response, next) : next();
 
-const there = at(placeOf(PosSale, leadingInteger));
+const atSalePlace = at(placeOf(PosSale, leadingInteger));
 
 export const posSaleRoutes = Router()
   .use(authenticate)
   .get('/', can('posOrders', 'read'), PosSaleController.getAll)
-  .get('/:id', can('posOrders', 'read'), shortIfItIs, PosSaleController.getById)
+  .get('/:id', can('posOrders', 'read'), shortForSmallSale, PosSaleController.getById)
   .post('/', can('posOrders', 'create'), at(namedPlace), PosSaleController.create)
-  .put('/:id', can('posOrders', 'update'), there, PosSaleController.update)
-  .delete('/:id', can('posOrders', 'delete'), there, PosSaleController.delete)
-  .post('/:id/cancel', can('posOrders', 'update'), there, PosSaleController.cancel);
+  .put('/:id', can('posOrders', 'update'), atSalePlace, PosSaleController.update)
+  .delete('/:id', can('posOrders', 'delete'), atSalePlace, PosSaleController.delete)
+  .post('/:id/cancel', can('posOrders', 'update'), atSalePlace, PosSaleController.cancel);

@@ -7,7 +7,7 @@ import { can } from '../../middleware/can.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 
 const canRead = can('posTerminals', 'read');
-const there = at(terminalOf(PosTerminal));
+const atTerminal = at(terminalOf(PosTerminal));
 
 export const posTerminalRoutes = Router()
   .use(authenticate)
@@ -15,5 +15,5 @@ export const posTerminalRoutes = Router()
   .get('/', canRead, PosTerminalController.getAll)
   .get('/:id', canRead, short, PosTerminalController.getById)
   .post('/', can('posTerminals', 'create'), at(namedLocation), PosTerminalController.create)
-  .put('/:id', can('posTerminals', 'update'), there, PosTerminalController.update)
-  .delete('/:id', can('posTerminals', 'delete'), there, PosTerminalController.delete);
+  .put('/:id', can('posTerminals', 'update'), atTerminal, PosTerminalController.update)
+  .delete('/:id', can('posTerminals', 'delete'), atTerminal, PosTerminalController.delete);

@@ -5,7 +5,7 @@ import { Role } from '../../model/access/role.ts';
 import { User } from '../../model/access/user.ts';
 import { readText, writtenText } from '../../utils/input.ts';
 
-/** What a new user needs, whether somebody registers or is added by a colleague. */
+/** Required fields of a new user, both for registration and for users that an administrator adds. */
 interface Account {
   username: string;
   email: string;
@@ -33,8 +33,8 @@ export function requirePasswordLength(password: string, name = 'Password') {
 }
 
 /**
- * Refuses an e-mail that another user has, whatever the company. Call it in the transaction that stores the
- * e-mail: no unique key guards it, so on MySQL all who do this wait for each other at one row.
+ * Refuses an e-mail that another user has, in any company. Call it in the transaction that stores the e-mail: there is
+ * no unique key, so on MySQL the lock on one row serializes these transactions.
  */
 export async function requireFreeEmail(email: string, ownUserId = 0) {
   await Role.findOne({ where: { company_id: null, name: 'admin' }, lock: true });
@@ -43,7 +43,7 @@ export async function requireFreeEmail(email: string, ownUserId = 0) {
   if (holder) throw new HttpError(400, message);
 }
 
-/** People sign in by e-mail, so each company can have a "caja1". */
+/** Usernames are unique per company only, since users sign in by e-mail. */
 export async function requireFreeUsername(username: string, company_id: number, ownUserId = 0) {
   const holder = await User.findOne({ where: { company_id, username, user_id: not(ownUserId) } });
   if (holder) throw new HttpError(400, 'Username already exists');

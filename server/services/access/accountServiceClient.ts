@@ -4,7 +4,7 @@ import { HttpError } from '../../lib/errors.ts';
 
 interface ResetLink {
   resetUrl?: string;
-  /** False when the link was made but not sent. */
+  /** False if the link was created but not sent. */
   emailSent?: boolean;
   expiresAt?: string;
   resetExpiresAt?: string;
@@ -12,26 +12,28 @@ interface ResetLink {
 
 type Reply = (ResetLink & { data?: ResetLink; message?: string }) | undefined;
 
-/** Refusals that tell the user what to do. */
-const TELLING = /required|valid email|not linked/;
+/** Error messages that the user can act on. Others are not passed on. */
+const USER_ERROR_PATTERN = /required|valid email|not linked/;
 
-/** A number or a name. A path, such as "..", would lead to another address of the service, with its token. */
-const ACCOUNT = /^[\p{L}\p{N}][\p{L}\p{N} @._-]*$/u;
+/** Valid account ids. A path such as ".." would send the token to another endpoint of the service. */
+const ACCOUNT_PATTERN = /^[\p{L}\p{N}][\p{L}\p{N} @._-]*$/u;
 
-interface Asking {
+interface Requester {
   user_id: number;
   company_id: number;
 }
 
-/** Where the service makes links for an account; none without its address or without such an account. */
+/**
+ * Endpoint that creates password reset links for an account, if the service is configured and the account id is valid.
+ */
 export function resetAddressOf(account: string): string | undefined {
   const { url } = settings.accountService;
-  if (!url || !ACCOUNT.test(account)) return undefined;
+  if (!url || !ACCOUNT_PATTERN.test(account)) return undefined;
   return `${url}/api/registrations/${encodeURIComponent(account)}/password-reset`;
 }
 
-/** Lets the account service make a link to a new password. */
-export async function requestResetLink(address: string, user: Asking) {
+/** Requests a password reset link from the account service. */
+export async function requestResetLink(address: string, user: Requester) {
   const { ok, status, body } = await post(address, {
     sendEmail: true,
     requestedBy: { source: 'lumidora_login', ...user },
@@ -42,7 +44,7 @@ export async function requestResetLink(address: string, user: Asking) {
   const reply = typeof body === 'object' ? (body as Reply) : undefined;
   if (ok) return reply?.data ?? reply;
   const message = reply?.message ?? `The account service answered with status ${status}`;
-  throw TELLING.test(message) ? new HttpError(400, message) : new Error(message);
+  throw USER_ERROR_PATTERN.test(message) ? new HttpError(400, message) : new Error(message);
 }
 
 function post(url: string, body: object) {

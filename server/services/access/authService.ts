@@ -26,21 +26,21 @@ interface Registration extends AccountForm {
   company?: { name?: unknown } | null;
 }
 
-const registrations = new Allowance(40);
+const registrationLimiter = new Allowance(40);
 
-/** Reads who wants to register, and hashes the password. */
+/** Reads the registration form and hashes the password. */
 export async function prepareRegistration({ connection }: Caller, form: Registration) {
   const { password, ...account } = readAccount(form);
   requireEmailFormat(account.email);
   requirePasswordLength(password);
   const name = writtenText(form.company_name) || writtenText(form.company?.name) || account.full_name;
-  if (!registrations.use(connection)) {
+  if (!registrationLimiter.use(connection)) {
     throw new HttpError(429, 'Too many registrations. Try again in 15 minutes');
   }
   return { name, account: { ...account, password_hash: await preparePassword(password) } };
 }
 
-/** Creates a company with its first user, who administers it. */
+/** Creates a company with its first user, an administrator. */
 export async function registerUser({ name, account }: Awaited<ReturnType<typeof prepareRegistration>>) {
   await requireFreeEmail(account.email);
   const { company_id } = await Company.create({ name, email: account.email });
@@ -50,19 +50,19 @@ export async function registerUser({ name, account }: Awaited<ReturnType<typeof 
   return formatUserResponse(await requireUser(user_id));
 }
 
-/** Compared where nobody has the e-mail, so that this takes as long as a wrong password. */
-const NOBODY = { password_hash: `$2b$${String(BCRYPT.SALT_ROUNDS).padStart(2, '0')}$${'.'.repeat(53)}` };
+/** Compared with the password when no user has the e-mail, so that response times do not reveal which e-mails exist. */
+const DUMMY_USER = { password_hash: `$2b$${String(BCRYPT.SALT_ROUNDS).padStart(2, '0')}$${'.'.repeat(53)}` };
 
-/** The user with this e-mail and password, in the company if one is given. */
+/** Finds the user by e-mail and password, in one company if `companyId` is given. */
 export function findByCredentials(caller: Caller, email: string, password: string, companyId?: number) {
   return tryPassword(caller, email, async () => {
     const user = await User.findOne({ where: { email, company_id: companyId }, include: WITH_ACCESS });
-    const isMatch = await verifyPassword(user ?? NOBODY, password);
+    const isMatch = await verifyPassword(user ?? DUMMY_USER, password);
     return isMatch ? user : undefined;
   });
 }
 
-/** The account that a request means, and its password. */
+/** Request fields that identify an account, and its password. */
 export interface Credentials {
   email?: unknown;
   password?: unknown;
@@ -81,14 +81,14 @@ export async function loginUser(caller: Caller, form: Credentials) {
   return { user: await formatUserResponse(user), ...issueToken(claims) };
 }
 
-/** The signed-in user, with the roles that count in this session: a new one does from the next sign-in. */
+/** The signed-in user, with the roles of this session. Roles assigned later apply from the next sign-in. */
 export async function getUserProfile({ user_id, roles }: RequestUser) {
   const user = await requireUser(user_id);
   user.roles = user.roles.filter(({ name }) => roles.includes(name.toLowerCase()));
   return formatUserResponse(user);
 }
 
-/** The answer leaves out the company, which no profile changes. */
+/** The response contains no company, because the profile form does not change it. */
 export async function updateUserProfile(user: RequestUser, form: Pick<AccountForm, 'full_name' | 'email'>) {
   const [full_name, email] = [readText(form.full_name), readText(form.email)];
   if (full_name === undefined && email === undefined) throw new HttpError(400, 'No valid fields to update');
@@ -98,7 +98,7 @@ export async function updateUserProfile(user: RequestUser, form: Pick<AccountFor
   return { ...(await getUserProfile(user)), company: null };
 }
 
-/** Makes sure that the user knows the current password, and hashes the new one. */
+/** Verifies the current password and hashes the new one. */
 export async function prepareNewPassword(
   caller: Caller,
   { user_id }: RequestUser,
@@ -119,13 +119,13 @@ export async function prepareNewPassword(
 
 const WRONG_PASSWORD = 'Current password is incorrect';
 
-/** Stores a new password, and gives the token that is needed then: those from before open nothing any more. */
+/** Stores the new password and returns a new token, because tokens issued before become invalid. */
 export async function changePassword(
   session: TokenClaims,
   { known, next }: Awaited<ReturnType<typeof prepareNewPassword>>,
 ) {
   const { user_id } = session;
-  // Somebody else may have set another one since.
+  // Fails if the password was changed since it was verified.
   const changed = await User.update({ password_hash: next }, { user_id, password_hash: known });
   if (!changed) throw new HttpError(400, WRONG_PASSWORD);
   return issueToken({ ...session, password_mark: markPassword(await requireUser(user_id)) });
@@ -135,7 +135,7 @@ async function requireUser(userId: number) {
   return requireFound(await User.findByKey(userId, { include: WITH_ACCESS }), 'User not found');
 }
 
-/** `UserResponse`: the user with company and roles, and with what the roles allow. */
+/** `UserResponse`: the user with company, roles and the resulting permissions. */
 async function formatUserResponse(user: Awaited<ReturnType<typeof requireUser>>) {
   const company_id = user.company_id ?? 0;
   const permissions = await getPermissionsForRoles({ company_id, roles: user.roles.map(role => role.name) });

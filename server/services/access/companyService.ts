@@ -22,7 +22,7 @@ export async function getCompany(companyId: number, { lock = false } = {}) {
   return requireFound(await Company.findByKey(companyId, { lock }), 'Company not found');
 }
 
-/** The currency in which a company writes its money, so that both sides compare amounts as its people read them. */
+/** Currency of a company, which determines how amounts are rounded and compared. */
 export async function findCurrency(companyId: number): Promise<string> {
   return currencyOf(await Company.findByKey(companyId));
 }
@@ -30,7 +30,7 @@ export async function findCurrency(companyId: number): Promise<string> {
 export const currencyOf = (company: { currency: string | null } | null | undefined): string =>
   company?.currency || DEFAULTS.CURRENCY;
 
-/** What a company tells of itself, and what an empty value stands for. */
+/** Profile fields, with the values that replace empty ones. */
 const PROFILE = {
   name: '',
   email: null,
@@ -44,7 +44,7 @@ const PROFILE = {
 
 type Profile = { [Field in keyof typeof PROFILE]?: string | (typeof PROFILE)[Field] };
 
-/** The members of the profile that a form holds; the others stay as they are. */
+/** Reads the profile fields in a form. Missing fields stay unchanged. */
 export function readProfile(form: { [Field in keyof Profile]?: unknown }): Profile {
   const fields = Object.keys(PROFILE) as (keyof Profile)[];
   const given = fields.filter(field => form[field] !== undefined);
@@ -62,7 +62,7 @@ export async function updateCompany(companyId: number, profile: Profile) {
   return company;
 }
 
-/** The settings that repeat the given parts of the profile, for those who may not read the company itself. */
+/** Settings that duplicate the changed profile fields, for users without the right to read the company. */
 function settingsOf(company: Awaited<ReturnType<typeof getCompany>>, changed: string[]) {
   const isPeso = company.currency === DEFAULTS.CURRENCY;
   const settings = {
@@ -84,7 +84,7 @@ function settingsOf(company: Awaited<ReturnType<typeof getCompany>>, changed: st
     .flatMap(([, values]) => Object.entries(values).map(([key, value]) => [key, value ?? ''] as const));
 }
 
-/** The server's owner sees every company, any other administrator the own one. */
+/** Lists all companies for the server's owner, and for other administrators only their own. */
 export async function listCompanies(user: RequestUser) {
   requireAdmin(user);
   const isOwner = await isServerOwner(user);
@@ -95,7 +95,7 @@ export async function listCompanies(user: RequestUser) {
   });
 }
 
-/** While a company is inactive, nobody of it can use the server. */
+/** Activates or deactivates a company. Users of an inactive company cannot use the server. */
 export async function setCompanyActiveState(id: unknown, isActive: boolean, user: RequestUser) {
   const company = await lockManagedCompany(id, user, isActive ? undefined : 'deactivate');
   await company.save({ is_active: isActive });
@@ -103,26 +103,26 @@ export async function setCompanyActiveState(id: unknown, isActive: boolean, user
 }
 
 /**
- * Deletes a company that has nothing but settings and one administrator, and never the one that runs the server. One that
- * was taken out of service goes with all that it has stored. Money in its books keeps either.
+ * Deletes a company without business data, or an inactive one with all its data. Companies with accounting records
+ * cannot be deleted, nor the one that runs the server.
  */
 export async function deleteCompany(id: unknown, user: RequestUser) {
   const company = await lockManagedCompany(id, user, 'delete');
   const { company_id } = company;
   if (company_id === (await findOwnerCompany())) throw new HttpError(403, 'Forbidden');
-  // What its people are storing at this moment is there afterwards, and counts.
+  // Waits for running transactions of its users, so that their rows are counted.
   await User.findAll({ where: { company_id }, columns: ['user_id'], lock: true });
   const counts = await countBusinessRows(company_id);
-  // A company keeps its last administrator for as long as it exists.
-  const isLeftAlone = counts.users === 1 && (await countAdministrators(company_id)) === 1;
-  const inTheWay = isLeftAlone ? { ...counts, users: 0 } : counts;
-  const isInUse = company.is_active && Object.values(inTheWay).some(count => count > 0);
-  if (isInUse || (await hasBooks(company))) {
+  // The last administrator cannot be deleted before, so this user does not count as business data.
+  const hasOnlyAdministrator = counts.users === 1 && (await countAdministrators(company_id)) === 1;
+  const blockingCounts = hasOnlyAdministrator ? { ...counts, users: 0 } : counts;
+  const isInUse = company.is_active && Object.values(blockingCounts).some(count => count > 0);
+  if (isInUse || (await hasAccountingRows(company))) {
     throw new HttpError(409, 'Company has related business data and cannot be deleted automatically', {
       counts,
     });
   }
-  // Earlier versions lent its roles to others.
+  // In earlier versions, users of other companies could have roles of this one.
   await separatePeople(await Role.findAll({ where: { company_id } }));
   const pictures = await findPictures(company_id);
   await deleteRowsOf(company_id);
@@ -135,7 +135,10 @@ function requireAdmin(user: RequestUser) {
   if (!hasAdminRole(user.roles)) throw new HttpError(403, 'Forbidden');
 }
 
-/** The company that an administrator acts on. What would lock out the acting person is refused. */
+/**
+ * Locks the company that an administrator manages. Users cannot deactivate or delete the company that they are signed
+ * in to.
+ */
 async function lockManagedCompany(id: unknown, user: RequestUser, refusedOnOwn?: 'deactivate' | 'delete') {
   requireAdmin(user);
   const companyId = readKey(id);
@@ -148,7 +151,7 @@ async function lockManagedCompany(id: unknown, user: RequestUser, refusedOnOwn?:
   return getCompany(companyId, { lock: true });
 }
 
-/** Each with what makes a row count. */
+/** Tables with business data, and the condition for rows that count. */
 const BUSINESS_ROWS = {
   users: 'AND deleted_at IS NULL',
   products: 'AND deleted_at IS NULL',
@@ -157,17 +160,17 @@ const BUSINESS_ROWS = {
   locations: 'AND deleted_at IS NULL',
 };
 
-/** What tells of money that was taken, spent or invoiced, with what makes a row count. */
-const BOOKS = { pos_sales: '', pos_cash_fund_movements: '', dian_documents: '' };
+/** Tables with accounting records, and the condition for rows that count. */
+const ACCOUNTING_ROWS = { pos_sales: '', pos_cash_fund_movements: '', dian_documents: '' };
 
 /**
- * A phone belongs to its owner, and each of her sales waits for all that strangers have stored there: of those whom she
- * has taken out of service, only what has reached the tax authority stays.
+ * On phones every commit writes the whole database, so data of other companies slows down each sale. There, an inactive
+ * company can be deleted unless it has documents submitted to the tax authority.
  */
-const BOOKS_OF_STRANGERS = { dian_documents: 'AND is_submitted = 1 AND is_practice = 0' };
+const SUBMITTED_DOCUMENTS = { dian_documents: 'AND is_submitted = 1 AND is_practice = 0' };
 
-async function hasBooks({ company_id, is_active }: { company_id: number; is_active: boolean }) {
-  const books = settings.phoneDataDir && !is_active ? BOOKS_OF_STRANGERS : BOOKS;
+async function hasAccountingRows({ company_id, is_active }: { company_id: number; is_active: boolean }) {
+  const books = settings.phoneDataDir && !is_active ? SUBMITTED_DOCUMENTS : ACCOUNTING_ROWS;
   const entries = Object.entries(books).map(
     ([table, condition]) => `EXISTS (SELECT 1 FROM ${table} WHERE company_id = :company_id ${condition})`,
   );

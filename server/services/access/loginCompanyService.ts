@@ -9,32 +9,39 @@ import { type Credentials, findByCredentials } from './authService.ts';
 import type { Caller } from './passwordTries.ts';
 import { hasAdminRole } from './tokenService.ts';
 
-/** What everybody may know of a company: the sign-in screen lets people choose theirs. */
-const SHOWN = ['company_id', 'name', 'email', 'logo_url', 'is_active', 'created_at'] as const;
+/** Public columns, for choosing a company on the sign-in screen. */
+const PUBLIC_COLUMNS = ['company_id', 'name', 'email', 'logo_url', 'is_active', 'created_at'] as const;
 
-/** Anybody may ask for them, so there is an end. None of their texts is longer than 255 letters. */
-const MOST_COMPANIES = 200;
+/** Limits the response, because the endpoint is public. */
+const MAX_COMPANIES = 200;
 
-/** The oldest companies of the server, and how many there are. */
+/** The oldest companies, and the total number. */
 export async function listLoginCompanies() {
-  const data = await Company.findAll({ columns: SHOWN, order: { company_id: 'asc' }, limit: MOST_COMPANIES });
-  return { data, pagination: pageInfo({ page: 1, limit: MOST_COMPANIES }, await Company.count()) };
+  const data = await Company.findAll({
+    columns: PUBLIC_COLUMNS,
+    order: { company_id: 'asc' },
+    limit: MAX_COMPANIES,
+  });
+  return { data, pagination: pageInfo({ page: 1, limit: MAX_COMPANIES }, await Company.count()) };
 }
 
-/** Those with the text in their name or e-mail, the shortest names first: the whole name always finds its company. */
+/** Searches companies by name or e-mail, shortest names first, so that an exact name is always among the results. */
 export async function findLoginCompanies({ connection }: Caller, search: string) {
-  const isFound = ['name', 'email'].map(column => db.sql.isLike(column, ':pattern')).join(' OR ');
+  const matchesSearchSql = ['name', 'email'].map(column => db.sql.isLike(column, ':pattern')).join(' OR ');
   const read = () =>
     db.lists(
-      `SELECT company_id FROM companies WHERE ${isFound}
-       ORDER BY LENGTH(name), company_id LIMIT ${MOST_COMPANIES}`,
+      `SELECT company_id FROM companies WHERE ${matchesSearchSql}
+       ORDER BY LENGTH(name), company_id LIMIT ${MAX_COMPANIES}`,
       { pattern: containing(search).value },
     );
   const found = await inNameOf(connection, read);
-  return { data: await Company.findByKeys(found.flat(), { columns: SHOWN }) };
+  return { data: await Company.findByKeys(found.flat(), { columns: PUBLIC_COLUMNS }) };
 }
 
-/** The company of an administrator. Nobody of an inactive one can sign in, so a password decides. */
+/**
+ * Verifies the credentials of an administrator and returns the company. Users of an inactive company cannot sign in, so
+ * this needs the password instead of a token.
+ */
 export async function requireCompanyAdmin(caller: Caller, form: Credentials): Promise<number> {
   const companyId = readKey(form.company_id);
   const [email, password] = [readText(form.email), readText(form.password)];
@@ -48,8 +55,8 @@ export async function requireCompanyAdmin(caller: Caller, form: Credentials): Pr
   return companyId;
 }
 
-/** Takes a company out of service or back into it. */
+/** Activates or deactivates a company. */
 export async function setLoginCompanyActiveState(companyId: number, isActive: boolean) {
   await Company.update({ is_active: isActive }, { company_id: companyId });
-  return Company.findByKey(companyId, { columns: SHOWN });
+  return Company.findByKey(companyId, { columns: PUBLIC_COLUMNS });
 }

@@ -4,13 +4,13 @@ import { UserRole } from '../../model/access/userRole.ts';
 
 export type OwnRole = Pick<RecordOf<typeof Role>, 'role_id' | 'name' | 'company_id' | 'stands_for'>;
 
-/** The keys by which people of the company may have the role. */
+/** Ids under which users of the company may hold the role: its own, and the one of the shared role that it replaces. */
 export const keysOf = ({ role_id, stands_for }: OwnRole) => [role_id, stands_for ?? role_id];
 
 /**
- * The people keep the role that they shared: a server of the version before may still work beside this one, and knows
- * them by nothing else. What a role allows is looked up by its name in their company, so this comes before one of them
- * gets another name or is deleted.
+ * Assigns the company's own roles to users who still hold the shared ones of earlier versions. Call it before a role is
+ * renamed or deleted, because permissions are looked up by the name of the role. Not done earlier, since a server of
+ * the previous version may run in parallel and knows only the shared roles.
  */
 export async function separatePeople(roles: readonly OwnRole[]) {
   const others = await Role.findAll({ where: { stands_for: roles.map(({ role_id }) => role_id) } });

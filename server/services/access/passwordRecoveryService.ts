@@ -11,15 +11,15 @@ import { requirePasswordLength } from './accountRules.ts';
 import { requestResetLink, resetAddressOf } from './accountServiceClient.ts';
 import type { Credentials } from './authService.ts';
 
-/** The setting that names a company's account at the service, which also serves the shops of other servers. */
-const ACCOUNT_KEY = 'account_service_id';
+/** Setting with the company's account id at the account service, which several servers share. */
+const ACCOUNT_SETTING_KEY = 'account_service_id';
 
 const NOT_CONFIGURED = 'Password recovery email is not configured';
 
-/** By the user who gets them. Whatever nobody gets counts for nobody. */
-const messages = new Allowance(5);
+/** Limit per recipient. Requests that send no e-mail do not count. */
+const recoveryEmailLimiter = new Allowance(5);
 
-/** Lets the account service send the user a link to a new password. The link itself never comes this way. */
+/** Makes the account service e-mail a password reset link to the user. The response does not contain the link. */
 export async function requestPasswordRecoveryEmail(form: Credentials) {
   const [companyId, email] = [readKey(form.company_id), readText(form.email)];
   if (!companyId) throw new HttpError(400, 'Company is required');
@@ -27,11 +27,11 @@ export async function requestPasswordRecoveryEmail(form: Credentials) {
   const user = await findUserByEmail(email, companyId);
   if (!user?.company) throw new HttpError(400, 'User email is not linked to the selected company');
   if (!user.company.is_active) throw new HttpError(403, 'Company is inactive');
-  const account = await getSetting(companyId, ACCOUNT_KEY);
+  const account = await getSetting(companyId, ACCOUNT_SETTING_KEY);
   const address = resetAddressOf(account?.setting_value ?? '');
   if (!address) throw new HttpError(503, NOT_CONFIGURED);
   const { user_id } = user;
-  if (!messages.use(String(user_id))) {
+  if (!recoveryEmailLimiter.use(String(user_id))) {
     throw new HttpError(429, 'Too many recovery e-mails. Try again in 15 minutes');
   }
 
@@ -39,14 +39,14 @@ export async function requestPasswordRecoveryEmail(form: Credentials) {
   if (!reply) throw new HttpError(503, NOT_CONFIGURED);
   if (!reply.resetUrl) throw new HttpError(502, 'Password recovery link could not be generated');
   return {
-    ...describe(user),
+    ...userSummaryOf(user),
     sent: true,
     deliveredBy: reply.emailSent === false ? 'admin_portal_link' : 'admin_portal_email',
     expiresAt: reply.expiresAt ?? reply.resetExpiresAt ?? null,
   };
 }
 
-/** Reads the password that a user has chosen at the account service, and hashes it. */
+/** Reads and hashes the new password that the user has set at the account service. */
 export async function prepareResetPassword(form: Credentials & { new_password?: unknown }) {
   const [email, newPassword] = [readText(form.email), readText(form.new_password)];
   if (!email || !newPassword) throw new HttpError(400, 'Email and new password are required');
@@ -59,10 +59,10 @@ export async function adminResetUserPassword(reset: Awaited<ReturnType<typeof pr
   const user = await findUserByEmail(email, companyId);
   if (!user) throw new HttpError(400, 'User not found');
   await user.save({ password_hash });
-  return describe(user);
+  return userSummaryOf(user);
 }
 
-/** Only the account service knows the token; without a setting nobody does. */
+/** Verifies the token shared with the account service. Without a configured token, all requests are refused. */
 export function requireSharedToken(token = '') {
   const { sharedToken } = settings.accountService;
   const digest = (text: string) => hash('sha256', text, 'buffer');
@@ -71,8 +71,8 @@ export function requireSharedToken(token = '') {
 }
 
 /**
- * The user with the e-mail, whatever the capitals of either. One that is stored as it was typed wins, then one in
- * small letters; of several others nobody can say who is meant.
+ * Finds a user by e-mail, ignoring case. Among several matches, the exact spelling wins, then the one in lower case;
+ * otherwise the match is ambiguous and there is no result.
  */
 async function findUserByEmail(givenEmail: string, companyId?: number) {
   const email = givenEmail.toLowerCase();
@@ -88,6 +88,6 @@ async function findUserByEmail(givenEmail: string, companyId?: number) {
 
 type UserWithCompany = NonNullable<Awaited<ReturnType<typeof findUserByEmail>>>;
 
-function describe({ user_id, email, company_id, company }: UserWithCompany) {
+function userSummaryOf({ user_id, email, company_id, company }: UserWithCompany) {
   return { user_id, email, company_id, company: company?.name ?? null };
 }

@@ -3,20 +3,20 @@ import { HttpError } from '../../lib/errors.ts';
 import { inNameOf } from '../../lib/fairSemaphore.ts';
 import { inHashingTurn } from '../../model/access/user.ts';
 
-/** Where somebody who has not signed in is. */
+/** Origin of a request without sign-in, for rate limits. */
 export interface Caller {
-  /** What tells the device from others, as far as the server can see. */
+  /** Identifies the device as far as possible. */
   address: string;
-  /** What the device cannot change. Others may have the same. */
+  /** Part of the address that the client cannot change. Several devices may share it. */
   connection: string;
 }
 
-const ofAccount = new Allowance(10);
-const ofConnection = new Allowance(100);
+const accountLimiter = new Allowance(10);
+const connectionLimiter = new Allowance(100);
 
 /**
- * Tests a password for an account, unless too many were wrong. The test gives nothing or false for a wrong one;
- * only those count.
+ * Rate limiter for passwords: runs `test`, unless there were too many wrong passwords for the account from this device,
+ * or from this connection. Only attempts count for which `test` returns a falsy value.
  */
 export function tryPassword<Result>(
   { address, connection }: Caller,
@@ -24,15 +24,16 @@ export function tryPassword<Result>(
   test: () => Promise<Result>,
 ): Promise<Result> {
   const key = JSON.stringify([account.toLowerCase(), address]);
-  const requireTry = (isLeft: unknown) => {
+  const requireRemainingAttempt = (isLeft: unknown) => {
     if (!isLeft) throw new HttpError(429, 'Too many wrong passwords. Try again in 15 minutes');
   };
-  const testInTurn = async () => {
-    requireTry(!ofAccount.isUsedUp(key) && !ofConnection.isUsedUp(connection));
+  const testWithinLimits = async () => {
+    requireRemainingAttempt(!accountLimiter.isUsedUp(key) && !connectionLimiter.isUsedUp(connection));
     const result = await test();
-    // Of those that are tested at the same moment none may tell more than the first few.
-    if (!result) requireTry(ofAccount.use(key) && ofConnection.use(connection));
+    // Concurrent attempts beyond the limit get the same refusal, so that they do not learn whether the password was
+    // wrong.
+    if (!result) requireRemainingAttempt(accountLimiter.use(key) && connectionLimiter.use(connection));
     return result;
   };
-  return inNameOf(connection, () => inHashingTurn(testInTurn));
+  return inNameOf(connection, () => inHashingTurn(testWithinLimits));
 }

@@ -12,10 +12,10 @@ import {
 } from '../../utils/permissionCatalog.ts';
 import type { RequestUser } from './requestUser.ts';
 
-/** The actions that are allowed on each resource. */
+/** Allowed actions by resource. */
 type PermissionMap = Record<string, string[]>;
 
-/** A cashier books adjustments of the stock, and no other movements. */
+/** Cashiers can only create stock adjustments, no other movements. */
 const CASHIER_FORCED_REMOVED_PERMISSIONS = ['create', 'update', 'delete'].map(
   action => `stockMovement.${action}`,
 );
@@ -24,10 +24,10 @@ export const isFullAccessRole = (name: unknown) => FULL_ACCESS_ROLE_NAMES.includ
 
 export const hasFullAccess = ({ roles }: { roles: readonly string[] }) => roles.some(isFullAccessRole);
 
-/** Somebody with these roles. Those of another company may have the same names, and allow something else. */
+/** Roles are looked up by name within the company, because names repeat across companies. */
 type RoleHolder = Readonly<Pick<RequestUser, 'roles' | 'company_id'>>;
 
-/** Brings the stored permissions, and those of the fixed roles, in line with the catalog. */
+/** Updates the stored permissions, and those of the default roles, to match the catalog. */
 export async function bootstrapPermissions(): Promise<void> {
   await storeCatalog();
   await RolePermission.destroy({
@@ -37,7 +37,7 @@ export async function bootstrapPermissions(): Promise<void> {
   await storeDefaultPermissions();
 }
 
-/** Gives the fixed roles of one company, or all of them, what they lack of their permissions. */
+/** Adds missing default permissions to the default roles of one company, or of all. */
 export async function storeDefaultPermissions(company_id?: number) {
   await db.run(
     `INSERT INTO role_permissions (role_id, permission_id, created_at, updated_at)
@@ -65,27 +65,27 @@ async function storeCatalog() {
 
 export const getPermissionRows = () => Permission.findAll({ order: { name: 'asc' } });
 
-/** Everything that the roles may do together. */
+/** All permissions of the roles combined. */
 export async function getPermissionsForRoles(holder: RoleHolder): Promise<PermissionMap> {
   return buildPermissionMap(hasFullAccess(holder) ? await getPermissionRows() : await permissionsOf(holder));
 }
 
-type Allowed = { name: string } | { name: null; empty_role: string };
+type PermissionRow = { name: string } | { name: null; empty_role: string };
 
-/** More than anybody needs. To look through all that they allow takes a while. */
-const MANY_ROLES = 20;
+/** Users with more roles are rare. Reading their permissions takes longer, so it is queued as a long read. */
+const MAX_ROLES_READ_DIRECTLY = 20;
 
-/** Each permission once, however many of the roles have it. A role that has none allows what its name stands for. */
+/** Distinct permissions of the roles. A role without stored permissions has the defaults for its name. */
 async function permissionsOf({ roles, company_id }: RoleHolder): Promise<{ name: string }[]> {
   const read = () =>
-    db.select<Allowed>(
+    db.select<PermissionRow>(
       `SELECT DISTINCT permissions.name, CASE WHEN permissions.name IS NULL THEN roles.name END AS empty_role
        FROM roles LEFT JOIN role_permissions ON role_permissions.role_id = roles.role_id
        LEFT JOIN permissions ON permissions.permission_id = role_permissions.permission_id
        WHERE roles.company_id = :company_id AND roles.name IN (:names)`,
       { company_id, names: roles.map(normalizeName) },
     );
-  const rows = await (roles.length > MANY_ROLES ? db.aside(read, { purpose: 'till' }) : read());
+  const rows = await (roles.length > MAX_ROLES_READ_DIRECTLY ? db.aside(read, { purpose: 'till' }) : read());
   return rows.flatMap(row =>
     row.name === null ? getRoleDefaultPermissionNames(row.empty_role).map(name => ({ name })) : row,
   );
@@ -101,7 +101,10 @@ function buildPermissionMap(permissions: readonly { name: string }[]): Permissio
   );
 }
 
-/** Reads what the roles may do, and then answers for any number of permissions. Who may sell can also do so. */
+/**
+ * Loads the permissions once and returns a function that checks single ones. The right to sell includes reading what a
+ * sale needs.
+ */
 export async function readPermissions(holder: RoleHolder) {
   if (hasFullAccess(holder)) return () => true;
   const permissions = await getPermissionsForRoles(holder);
@@ -113,7 +116,7 @@ export async function hasPermission(holder: RoleHolder, resource: string, action
   return (await readPermissions(holder))(resource, action);
 }
 
-/** The catalog as the role editor shows it, each permission with the key of its row. */
+/** The catalog for the role editor, with the database id of each permission. */
 export async function getPermissionCatalog() {
   const keys = new Map((await getPermissionRows()).map(row => [row.name, row.permission_id]));
   const permissions = flattenPermissionDefinitions().map(definition => ({

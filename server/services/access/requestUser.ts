@@ -1,8 +1,8 @@
-/** Whoever is signed in, as `authenticate` finds it out anew for each request. */
+/** The signed-in user. `authenticate` reads it from the database for each request. */
 export interface RequestUser {
   user_id: number;
-  /** The company that the user belongs to now. Nothing belongs to company 0, which stands for none. */
+  /** Current company, or 0 for a user without one. No record belongs to company 0. */
   company_id: number;
-  /** The roles that the user had at the sign-in and still has, by the names that they have now, in lower case. */
+  /** Roles from the sign-in that the user still has, by their current names in lower case. */
   roles: string[];
 }

@@ -5,10 +5,10 @@ import { readKey, readText } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import type { RequestUser } from './requestUser.ts';
 
-/** Marks a user as configured, also one who may do nothing. */
+/** Marks a user as configured, even without any allowed action. */
 export const CONFIG_MARKER_ACTION = '__configured';
 
-/** One record of a kind, or every record of it when `resource_id` is 0. */
+/** One record, or all records of the type if `resource_id` is 0. */
 interface GrantScope {
   company_id?: number | null | undefined;
   resource_type: string;
@@ -22,12 +22,15 @@ const WITH_USER = {
   },
 } as const;
 
-/** What each configured user may do in exactly this scope. Those of other companies, and deleted ones, have no part in it. */
+/**
+ * Allowed actions of each configured user in exactly this scope. Deleted users and users of other companies are left
+ * out.
+ */
 export async function getGrantMap(scope: GrantScope) {
   const where = normalizeScope(scope);
   if (!where) return [];
   const rows = await ResourceAccessGrant.findAll({
-    where: { ...where, 'user.and': [colleaguesIn(where)] },
+    where: { ...where, 'user.and': [activeUsersOf(where)] },
     include: WITH_USER,
     order: { user_id: 'asc', action: 'asc' },
   });
@@ -40,9 +43,9 @@ export async function getGrantMap(scope: GrantScope) {
   }));
 }
 
-const colleaguesIn = ({ company_id }: { company_id: number }) => ({ company_id, ...notDeleted(User) });
+const activeUsersOf = ({ company_id }: { company_id: number }) => ({ company_id, ...notDeleted(User) });
 
-/** Replaces what everybody, or only these users, may do in this scope. Who is left out is unrestricted there again. */
+/** Replaces the grants in this scope, of all users or only of `userIds`. Users without grants are not restricted. */
 export async function replaceGrants(
   scope: GrantScope,
   grants: unknown,
@@ -52,7 +55,7 @@ export async function replaceGrants(
   const where = normalizeScope(scope);
   if (!where) throw new HttpError(400, 'company_id y resource_type son obligatorios');
   const given = readGrants(grants);
-  const known = { ...colleaguesIn(where), user_id: given.map(({ user_id }) => user_id) };
+  const known = { ...activeUsersOf(where), user_id: given.map(({ user_id }) => user_id) };
   const people = await User.findAll({ where: known, columns: ['user_id'] });
   const colleagues = new Set(people.map(({ user_id }) => user_id));
   const rows = given
@@ -78,17 +81,17 @@ function readGrants(grants: unknown) {
 }
 
 export interface Grant {
-  /** The record, or 0 for every record of its kind. */
+  /** Record id, or 0 for all records of the type. */
   resource_id: number;
   action: string;
   is_allowed: boolean;
 }
 
-/** Whether the grants of one user leave room for the action; without any of them everything is allowed. */
+/** True if the grants include the action, or if there are none: then the user is not restricted. */
 export const allows = (grants: readonly Grant[], action: string) =>
   grants.length === 0 || grants.some(grant => grant.action === action && grant.is_allowed);
 
-/** The user's rows for the record and for all of its kind; nothing when it is not clear whose or which. */
+/** Grants of a user for the record and for all records of its type. Undefined if user, company or type is missing. */
 export async function findUserGrants({ user_id, company_id }: RequestUser, scope: GrantScope) {
   const where = normalizeScope({ ...scope, company_id: scope.company_id ?? company_id });
   if (!where || !user_id) return undefined;

@@ -16,7 +16,7 @@ import { ADMIN_ROLE_NAMES } from './tokenService.ts';
 
 const ONLY_OWN_PERMISSIONS = 'You can only give permissions that you have yourself';
 
-/** Only somebody with full access gives it, and two names belong to the owner of the server. */
+/** Role names with full access are reserved: "admin" for users with full access, the others for the server's owner. */
 export async function requireMayGiveRole(giver: RequestUser, roleName: string): Promise<void> {
   const name = normalizeName(roleName);
   if (!isFullAccessRole(name)) return;
@@ -24,52 +24,68 @@ export async function requireMayGiveRole(giver: RequestUser, roleName: string): 
   if (!isAllowed) throw new HttpError(403, 'Forbidden');
 }
 
-/** What gives power over other people and over the company. */
-const ADMINISTRATION: readonly Resource[] = [
+/** Resources that give control over other users and the company. */
+const ADMINISTRATION_RESOURCES: readonly Resource[] = [
   'users',
   'roles',
   'settings.organizationSettings',
   'settings.additionalSettings',
 ];
 
-/** Whether the roles administer what the user does not. Everything else is daily work, which anybody may hand out. */
-async function outrank(roles: string[], user: RequestUser) {
+/**
+ * True if the roles include administration rights that the user lacks. Other rights do not count: any user who manages
+ * roles may assign them.
+ */
+async function hasHigherAdministration(roles: string[], user: RequestUser) {
   if (hasFullAccess(user)) return false;
   if (hasFullAccess({ roles })) return true;
   const permissions = await getPermissionsForRoles({ ...user, roles });
   const mayDo = await readPermissions(user);
-  return ADMINISTRATION.some(resource => permissions[resource]?.some(action => !mayDo(resource, action)));
+  return ADMINISTRATION_RESOURCES.some(resource =>
+    permissions[resource]?.some(action => !mayDo(resource, action)),
+  );
 }
 
-/** Whoever adds a colleague chooses the password too, and could work with the role. */
+/**
+ * Refuses assigning a role with more administration rights than the giver has. Who adds a user also sets the password,
+ * and could sign in as that user.
+ */
 export async function requireMayAppoint(giver: RequestUser, roleName: string) {
   await requireMayGiveRole(giver, roleName);
-  if (await outrank([roleName], giver)) throw new HttpError(403, ONLY_OWN_PERMISSIONS);
+  if (await hasHigherAdministration([roleName], giver)) throw new HttpError(403, ONLY_OWN_PERMISSIONS);
 }
 
-/** Whether there is somebody among the users whom the editor may not change. */
-async function includesSuperior(user_id: number | number[], editor: RequestUser) {
+/** True if the editor may not change at least one of the users. */
+async function hasSuperiorUser(user_id: number | number[], editor: RequestUser) {
   const links = await UserRole.findAll({ where: { user_id }, include: { role: { columns: ['name'] } } });
   const names = [...new Set(links.map(({ role }) => normalizeName(role?.name)))];
-  return names.includes('superadmin') ? !(await isServerOwner(editor)) : outrank(names, editor);
+  return names.includes('superadmin')
+    ? !(await isServerOwner(editor))
+    : hasHigherAdministration(names, editor);
 }
 
-/** Whoever changes the e-mail of a user can take over the account, and with it everything that it may do. */
+/**
+ * Refuses changing users with more administration rights: with a changed e-mail, the editor could take over the
+ * account.
+ */
 export async function requireMayChangeUser(editor: RequestUser, userId: number) {
-  if (await includesSuperior(userId, editor)) {
+  if (await hasSuperiorUser(userId, editor)) {
     throw new HttpError(403, 'Only somebody with the same rights can change this user');
   }
 }
 
-/** Whether the editor may not change somebody who has the role. What he took out of it, he could not give back. */
+/**
+ * True if the editor may not change at least one user with this role. Then, permissions cannot be removed from it,
+ * either, because the editor could not restore them.
+ */
 export async function hasSuperior(role: OwnRole, editor: RequestUser) {
   const where = { role_id: keysOf(role), 'user.company_id': role.company_id };
   const links = await UserRole.findAll({ where, columns: ['user_id'] });
   const people = links.map(({ user_id }) => user_id);
-  return includesSuperior(people, editor);
+  return hasSuperiorUser(people, editor);
 }
 
-/** What somebody may do is changed by others: nobody works the way up to more rights alone. */
+/** True if users edit their own account without full access. They could otherwise extend their own rights. */
 export const dependsOnOthers = (editor: RequestUser, userId: number) =>
   userId === editor.user_id && !hasFullAccess(editor);
 
@@ -77,16 +93,16 @@ export function requireNotOwnRole(editor: RequestUser, userId: number) {
   if (dependsOnOthers(editor, userId)) throw new HttpError(403, 'You cannot change your own role');
 }
 
-/** Where somebody works, and what was chosen for her at a terminal, decide what she may do like her role. */
+/** Location and terminal grants determine a user's rights like a role does. */
 export function requireNotOwnRights(editor: RequestUser, userId: number) {
   if (dependsOnOthers(editor, userId)) throw new HttpError(403, 'You cannot change your own rights');
 }
 
-/** Without full access nobody changes a role that gives it, or one of the own. */
+/** Without full access, users cannot change roles with full access or their own roles. */
 export async function requireMayChangeRole(editor: RequestUser, role: OwnRole) {
   if (hasFullAccess(editor)) return;
   if (isFullAccessRole(role.name)) throw new HttpError(403, 'Forbidden');
-  // Asks the database: a role that was given since the sign-in is also the editor's own.
+  // Reads the database, because the session does not contain roles assigned since sign-in.
   if (await UserRole.count({ role_id: keysOf(role), user_id: editor.user_id })) {
     throw new HttpError(403, 'You cannot change a role that you have yourself');
   }
@@ -101,12 +117,12 @@ export async function requireMayGivePermissions(giver: RequestUser, permissions:
   if (permissions.some(isMissing)) throw new HttpError(403, ONLY_OWN_PERMISSIONS);
 }
 
-/** Does work that may cost the company an administrator, and refuses it if that was the last one. */
+/** Runs work that may remove an administrator, and throws if the company has none left. */
 export async function keepAdministrator<Result>(
   companyId: number,
   work: () => Promise<Result>,
 ): Promise<Result> {
-  // Two who remove each other at the same moment wait here for one another.
+  // Serializes these changes, so that two administrators cannot remove each other at the same time.
   await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
   const before = await countAdministrators(companyId);
   const result = await work();

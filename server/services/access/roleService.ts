@@ -36,18 +36,18 @@ interface RoleRow {
   permissions: { permission_id: number; name: string; description: string | null }[];
 }
 
-/** A page of the company's roles, each with what it allows. */
+/** A page of the company's roles with their effective permissions. */
 export async function listRoles(query: Record<string, unknown>, company_id: number) {
   const { data, pagination } = await findListPage(Role, query, {
     searched: ['name', 'description'],
     where: { company_id },
     include: WITH_PERMISSIONS,
   });
-  return { data: await decorateRoles(data), pagination };
+  return { data: await withAllEffectivePermissions(data), pagination };
 }
 
 export async function getRole(id: unknown, companyId: number) {
-  return decorate(await requireRole(id, companyId), await getPermissionRows());
+  return withEffectivePermissions(await requireRole(id, companyId), await getPermissionRows());
 }
 
 interface RoleForm {
@@ -57,7 +57,7 @@ interface RoleForm {
   permissions?: unknown;
 }
 
-/** Creates a role. Without a choice of permissions it gets those that its name stands for. */
+/** Creates a role. Without chosen permissions, it gets the defaults for its name. */
 export async function createRole(form: RoleForm, company_id: number, creator: RequestUser) {
   const name = normalizeName(writtenText(form.name));
   if (!name) throw new HttpError(400, 'Role name is required');
@@ -71,7 +71,7 @@ export async function createRole(form: RoleForm, company_id: number, creator: Re
   return getRole(role_id, company_id);
 }
 
-/** Changes what the form names. A list of permissions, even an empty one, replaces those of the role. */
+/** Changes the fields in the form. A list of permissions replaces the current ones, even if it is empty. */
 export async function updateRole(id: unknown, form: RoleForm, companyId: number, editor: RequestUser) {
   const newName = form.name === undefined ? undefined : normalizeName(writtenText(form.name));
   const description = form.description === undefined ? undefined : writtenText(form.description) || null;
@@ -80,7 +80,7 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
     throw new HttpError(400, 'No valid fields to update');
   }
   const role = await requireChangeableRole(id, companyId, editor);
-  // Also what the old name alone has allowed.
+  // Includes defaults by name, which renaming would remove.
   const before = permissionsOf(role, await getPermissionRows());
   const isOfSuperior = await hasSuperior(role, editor);
   const isRenamed = newName && newName !== role.name;
@@ -92,7 +92,7 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
   await role.save({ name: newName, description }).catch(refuse);
   if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
   const changed = await getRole(role.role_id, companyId);
-  if (isOfSuperior && without(before, changed.permissions).length > 0) {
+  if (isOfSuperior && permissionsExcept(before, changed.permissions).length > 0) {
     throw new HttpError(403, 'Only somebody with the same rights can take rights from these people');
   }
   return changed;
@@ -104,7 +104,7 @@ async function requireMayRename({ name, company_id }: OwnRole, newName: string, 
   await requireFreeName(newName, company_id, 'Role name already exists');
 }
 
-/** Deletes a role that nobody has. */
+/** Deletes a role that no user has. */
 export async function deleteRole(id: unknown, companyId: number, editor: RequestUser) {
   const role = await requireChangeableRole(id, companyId, editor);
   await separatePeople([role]);
@@ -114,7 +114,7 @@ export async function deleteRole(id: unknown, companyId: number, editor: Request
   await role.destroy();
 }
 
-/** The users of the company who hold the role. */
+/** The company's users with this role. */
 export async function getUsersWithRole(id: unknown, companyId: number) {
   const role_id = keysOf(await requireRole(id, companyId));
   const links = await UserRole.findAll({
@@ -153,7 +153,7 @@ export function removeRoleFromUser(userId: unknown, roleId: unknown, companyId: 
   });
 }
 
-/** The roles of a user. Some people still have those that companies shared, but the company's own of that name count. */
+/** The roles of a user. Shared roles of earlier versions are replaced by the company's own role with the same name. */
 export async function getUserRoles(userId: unknown, company_id: number) {
   const { user_id } = await requireColleague(userId, company_id);
   const links = await UserRole.findAll({
@@ -165,12 +165,12 @@ export async function getUserRoles(userId: unknown, company_id: number) {
   const where = { company_id, name: held.map(({ name }) => name) };
   const own = await Role.findAll({ where, include: WITH_PERMISSIONS });
   const ownByName = new Map(own.map(role => [role.name, role]));
-  return decorateRoles(held.map(role => ownByName.get(role.name) ?? role));
+  return withAllEffectivePermissions(held.map(role => ownByName.get(role.name) ?? role));
 }
 
 /**
- * A role of the company, also by the key of the one in whose place it stands: an open page may still show that. Lock it
- * where the rest depends on who holds the role or on what it allows.
+ * Finds a role of the company, also by the id of the shared role that it replaces, since open pages may still show that
+ * id. Lock it if the result depends on its users or permissions.
  */
 async function requireRole(id: unknown, company_id: number, { lock = false } = {}) {
   const key = readKey(id) ?? 0;
@@ -192,13 +192,13 @@ async function requireFreeName(name: string, company_id: number | null, refusal:
   if (await Role.count({ company_id, name })) throw new HttpError(400, refusal);
 }
 
-/** The permissions that a form chooses, by key or name; nothing when it does not speak of them. */
+/** Ids or names of the chosen permissions; undefined if the form does not contain any. */
 function extractPermissionPayload({ permission_ids, permissions }: RoleForm): unknown[] | undefined {
   if (permission_ids === undefined && permissions === undefined) return undefined;
   return [permission_ids ?? permissions ?? []].flat();
 }
 
-/** Makes these the permissions of the role; one with full access always has them all. */
+/** Replaces the permissions of a role. A role with full access always gets all. */
 async function replaceRolePermissions(
   roleId: number,
   companyId: number,
@@ -211,29 +211,28 @@ async function replaceRolePermissions(
   const wanted = isFullAccessRole(name)
     ? await getPermissionRows()
     : await Permission.findAll({ where: { or: [{ permission_id: keys }, { name: names }] } });
-  const removed = without(permissions, wanted).map(({ permission_id }) => permission_id);
-  const added = without(wanted, permissions);
+  const removed = permissionsExcept(permissions, wanted).map(({ permission_id }) => permission_id);
+  const added = permissionsExcept(wanted, permissions);
   await requireMayGivePermissions(editor, added);
   if (removed.length > 0) await RolePermission.destroy({ role_id: roleId, permission_id: removed });
   await RolePermission.createMany(added.map(({ permission_id }) => ({ role_id: roleId, permission_id })));
 }
 
-/** The permissions that are not among the others. */
-function without(permissions: RoleRow['permissions'], others: RoleRow['permissions']) {
+function permissionsExcept(permissions: RoleRow['permissions'], others: RoleRow['permissions']) {
   const keys = new Set(others.map(({ permission_id }) => permission_id));
   return permissions.filter(({ permission_id }) => !keys.has(permission_id));
 }
 
-/** Letters first, then whatever joins them: "posRegisters.read" comes before "posRegisterSessions.read". */
-const byName = new Intl.Collator('en');
+/** Compares letters before punctuation: "posRegisters.read" comes before "posRegisterSessions.read". */
+const nameCollator = new Intl.Collator('en');
 
-async function decorateRoles<Row extends RoleRow>(roles: readonly Row[]) {
+async function withAllEffectivePermissions<Row extends RoleRow>(roles: readonly Row[]) {
   const rows = await getPermissionRows();
-  return roles.map(role => decorate(role, rows));
+  return roles.map(role => withEffectivePermissions(role, rows));
 }
 
-/** A role with what it really allows, which its stored permissions need not say. */
-function decorate<Row extends RoleRow>(role: Row, rows: RoleRow['permissions']) {
+/** Adds the effective permissions, which can differ from the stored ones. */
+function withEffectivePermissions<Row extends RoleRow>(role: Row, rows: RoleRow['permissions']) {
   const permissions = permissionsOf(role, rows)
     .map(({ permission_id, name, description }) => ({
       permission_id,
@@ -241,7 +240,7 @@ function decorate<Row extends RoleRow>(role: Row, rows: RoleRow['permissions']) 
       ...splitPermissionName(name),
       description,
     }))
-    .toSorted((a, b) => byName.compare(a.name, b.name));
+    .toSorted((a, b) => nameCollator.compare(a.name, b.name));
   const is_full_access = isFullAccessRole(role.name);
   const { stands_for: _shared, ...shown } = role;
   return { ...shown, permissions, permissions_count: permissions.length, is_full_access };

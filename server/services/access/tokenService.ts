@@ -3,16 +3,16 @@ import jwt from 'jsonwebtoken';
 import { settings } from '../../config/settings.ts';
 import { HttpError } from '../../lib/errors.ts';
 
-/** What an access token says of the user who signed in. */
+/** User data in an access token. */
 export interface TokenClaims {
   user_id: number;
   username: string;
   email: string | null;
   company_id: number | null;
   roles: string[];
-  /** The keys of the roles, which they keep when somebody renames them. */
+  /** Role ids, which stay valid when a role is renamed. */
   role_ids?: number[];
-  /** Changes with the password, and tells nothing else of it. */
+  /** Fingerprint of the password, so that changing the password invalidates the token. */
   password_mark: string;
 }
 
@@ -20,7 +20,7 @@ export type TokenPayload = TokenClaims & { iat: number; exp: number };
 
 const ALGORITHM = 'HS256';
 
-/** As a key, the secret is not tried out as a certificate first, which would cost more than the rest. */
+/** A key object, because `jsonwebtoken` first tries to parse a plain text as a certificate, which is slow. */
 const signingKey = () => createSecretKey(settings.jwtSecret, 'utf8');
 
 export function generateToken(claims: TokenClaims): string {
@@ -32,7 +32,7 @@ export function generateToken(claims: TokenClaims): string {
   });
 }
 
-/** A token with its lifetime, as the client keeps them. */
+/** A token with its lifetime, as in the response to the client. */
 export function issueToken(claims: TokenClaims) {
   return { token: generateToken(claims), expires_in: settings.jwtExpiresIn };
 }
@@ -46,11 +46,11 @@ export function verifyToken(token: string): TokenPayload {
   }
 }
 
-/** What a token remembers of the password of its sign-in. The stored hash is salted, so nobody can guess from it. */
+/** Fingerprint of the password for tokens. It reveals nothing about the password, because the stored hash is salted. */
 export const markPassword = (user: { password_hash: string }) =>
   hash('sha256', user.password_hash).slice(0, 16);
 
-/** Narrower than full access: a "maestro" may do everything, but is no administrator of the company. */
+/** Excludes "maestro", which has full access but does not administer the company. */
 export const ADMIN_ROLE_NAMES = ['admin', 'superadmin'];
 
 export function hasAdminRole(roleNames: readonly string[]): boolean {

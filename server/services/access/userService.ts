@@ -28,7 +28,7 @@ import {
 
 export interface UserForm extends AccountForm {
   role?: unknown;
-  /** Where the user works. It is kept with the role, so somebody without a role has none. */
+  /** Location where the user works. It is stored with the role, so a user without a role has none. */
   location_id?: unknown;
 }
 
@@ -45,9 +45,9 @@ const WITH_ROLES = {
   },
 } as const;
 
-const SEARCHED = ['full_name', 'username', 'email', 'roles.name'];
+const SEARCH_COLUMNS = ['full_name', 'username', 'email', 'roles.name'];
 
-/** A page of a company's users. The search text is part of a name, an e-mail or the name of a role. */
+/** A page of a company's users. The search covers names, e-mails and role names. */
 export async function listUsers(companyId: number, query: Record<string, unknown>) {
   const page = readPage(query);
   const search = readText(query.search);
@@ -58,7 +58,7 @@ export async function listUsers(companyId: number, query: Record<string, unknown
     where: {
       company_id: companyId,
       ...notDeleted(User),
-      ...(search && { or: SEARCHED.map(column => ({ [column]: pattern })) }),
+      ...(search && { or: SEARCH_COLUMNS.map(column => ({ [column]: pattern })) }),
     },
     order: { [String(query.sort || 'user_id')]: direction, user_id: direction },
     limit: page.limit,
@@ -71,7 +71,7 @@ export async function getUser(companyId: number, userId: unknown) {
   return serializeUser(await requireUser(companyId, userId));
 }
 
-/** Reads who shall join the company, and hashes the password. */
+/** Reads and checks the form of a new user, and hashes the password. */
 export async function prepareUser(companyId: number, form: UserForm) {
   const { password, ...account } = readAccount(form);
   await resolveAssignedLocationId(companyId, form.location_id);
@@ -80,7 +80,7 @@ export async function prepareUser(companyId: number, form: UserForm) {
   return { ...account, password_hash: await preparePassword(password) };
 }
 
-/** A role that does not exist leaves the user without one. */
+/** Creates a user. If the role does not exist, the user gets none. */
 export async function createUser(
   company_id: number,
   account: Awaited<ReturnType<typeof prepareUser>>,
@@ -98,7 +98,7 @@ export async function createUser(
   return getUser(company_id, user_id);
 }
 
-/** Changes what the form names; an empty name or e-mail leaves the stored one as it is. */
+/** Changes the fields in the form. An empty name or e-mail leaves the stored value. */
 export function updateUser(companyId: number, userId: unknown, form: UserForm, editor: RequestUser) {
   const username = writtenText(form.username) || undefined;
   const email = writtenText(form.email) || undefined;
@@ -111,8 +111,8 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
     if (email && email !== user.email) await requireFreeEmail(email, user_id);
     if (username) await requireFreeUsername(username, companyId, user_id);
     const roles = await readRoleChange(companyId, form, user, editor);
-    if (roles && differ(roles, rolesOf(user))) requireNotOwnRole(editor, user_id);
-    if (roles && placeOf(roles) !== placeOf(user.userRoles)) requireNotOwnRights(editor, user_id);
+    if (roles && hasOtherRoles(roles, rolesOf(user))) requireNotOwnRole(editor, user_id);
+    if (roles && locationIdOf(roles) !== locationIdOf(user.userRoles)) requireNotOwnRights(editor, user_id);
     await user.save({ username, email, full_name });
     if (roles) {
       await UserRole.destroy({ user_id });
@@ -131,7 +131,7 @@ export function deleteUser(companyId: number, userId: unknown, editor: RequestUs
     await deleteUnlessNamed(User, user_id, companyId, {
       full_name: full_name || username,
       email: null,
-      // Nobody can have this name: the texts of requests begin with no blank.
+      // Cannot collide with other usernames, because these never start with a space.
       username: ` deleted ${user_id}`,
     });
     return user;
@@ -151,20 +151,20 @@ function serializeUser({ userRoles, ...user }: UserWithRoles) {
     ...user,
     roles: userRoles.map(({ role }) => role),
     role: first?.role?.name ?? null,
-    assigned_location_id: placeOf(userRoles),
+    assigned_location_id: locationIdOf(userRoles),
     assigned_location: first?.location ?? null,
   };
 }
 
-/** Where somebody with these roles works. */
-const placeOf = ([first]: readonly { location_id: number | null }[]) => first?.location_id ?? null;
+/** Location of a user with these roles. */
+const locationIdOf = ([first]: readonly { location_id: number | null }[]) => first?.location_id ?? null;
 
 type NamedRoles = readonly { name: string }[];
 
 const rolesOf = ({ userRoles }: UserWithRoles): NamedRoles => userRoles.flatMap(({ role }) => role ?? []);
 
-/** Compares names, since somebody may have a role by the key that companies shared in earlier versions. */
-function differ(roles: NamedRoles, others: NamedRoles): boolean {
+/** Compares names instead of ids, because users may still hold shared roles of earlier versions. */
+function hasOtherRoles(roles: NamedRoles, others: NamedRoles): boolean {
   const namesOf = (list: NamedRoles) => new Set(list.map(({ name }) => name));
   return namesOf(roles).symmetricDifference(namesOf(others)).size > 0;
 }
@@ -175,7 +175,7 @@ async function findRole(company_id: number, name: unknown) {
     : undefined;
 }
 
-/** The key of the location, null for none, or nothing when the form does not speak of it. */
+/** The checked location id, null for none, or undefined if the form does not contain it. */
 async function resolveAssignedLocationId(companyId: number, value: unknown) {
   if (value === undefined) return undefined;
   if (value === null || value === '' || value === 'none') return null;
@@ -185,7 +185,7 @@ async function resolveAssignedLocationId(companyId: number, value: unknown) {
   return location_id;
 }
 
-/** What the user's roles become, or nothing when they stay as they are. */
+/** New roles of the user, or undefined if they stay as they are. */
 async function readRoleChange(companyId: number, form: UserForm, user: UserWithRoles, editor: RequestUser) {
   const place = await resolveAssignedLocationId(companyId, form.location_id);
   const [current] = user.userRoles;

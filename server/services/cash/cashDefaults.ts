@@ -38,9 +38,9 @@ const DEFAULT_CASH_CATEGORIES = [
   category('profit_income', 'Entrada a utilidad', 'profit', 'IN'),
 ];
 
-/** Gives a company the funds and movement categories that every company has, where they are missing. */
+/** Creates the default funds and movement categories of a company, if they are missing. */
 export async function ensureOperationalCashDefaults(company_id: number): Promise<void> {
-  // They are stored in this order and never deleted, so the last one tells of all.
+  // Categories are stored in this order and never deleted, so all exist if the last one does.
   const last = DEFAULT_CASH_CATEGORIES.at(-1)?.code;
   if (await CashMovementCategory.count({ company_id, code: last })) return;
   const own = <Default>(defaults: Default[]) => defaults.map(row => ({ company_id, ...row }));

@@ -4,9 +4,9 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import { normalizeCode, readKey } from '../../utils/input.ts';
 import { refuse } from '../refuse.ts';
 
-// What funds and movement categories have in common: a code, and whether they are still in use.
+// Shared by funds and movement categories, which both have a code and can be inactive.
 
-/** The active one that a request names by its key, or else by its code. */
+/** Finds the active record by key, or else by code. */
 export async function requireActive<M extends AnyModel>(
   model: M,
   companyId: number,
@@ -21,10 +21,10 @@ export async function requireActive<M extends AnyModel>(
   throw new HttpError(400, refusal);
 }
 
-/** Whoever says nothing else means an active one. */
+/** Active unless the request says otherwise. */
 export const readActivity = (value: unknown) => (value === false || value === 0 ? 0 : 1);
 
-/** Tells the caller why a record cannot be stored; a code that exists already has a text of its own. */
+/** Error handler for `catch`: refuses a duplicate code with the given message, and other invalid values as usual. */
 export const refuseWith =
   (codeIsTaken: string) =>
   (error: unknown): never => {

@@ -1,32 +1,33 @@
 import { db } from '../../lib/database.ts';
 import type { OperationalCycle } from './operationalCycleReading.ts';
 
-/** How far an open cycle was found right: all payments up to this one, at this time. */
-interface Checked {
+/** Result of the last check: key of the newest payment that was checked, and time of the last full check. */
+interface CheckState {
   payment: number;
   at: number;
 }
 
 /**
- * The cycles that this process has looked through. A sale books itself, so that only new ones have to be looked at,
- * until a booking fails or the process ends. After an hour all are looked at again: another server may have failed.
+ * Open cycles whose sales this process has checked for missing fund movements. Sales book their own movements, so that
+ * only new ones need a check, until a booking fails or the process restarts. All are checked again after an hour,
+ * because a booking may have failed on another server.
  */
-const checked = new Map<number, Checked>();
-const LONGEST = 3_600_000;
-/** After more of them it is quicker to look at the whole cycle. */
-const MOST_PAYMENTS = 2000;
-/** A payment may be stored a moment after one with a higher key. */
-const LATE = 100;
+const checkStates = new Map<number, CheckState>();
+const MAX_AGE_MS = 3_600_000;
+/** With more new payments, checking the whole cycle is faster. */
+const MAX_PAYMENTS = 2000;
+/** Transactions commit out of order, so a payment may appear after one with a higher key. */
+const KEY_OVERLAP = 100;
 
-/** The sales that were paid since somebody looked through the cycle; none when all have to be looked at. */
+/** Sales paid since the last check; undefined if the whole cycle needs a check. */
 export async function findUnchecked({ cycle_id }: OperationalCycle): Promise<number[] | undefined> {
-  const { payment = 0, at = 0 } = checked.get(cycle_id) ?? {};
-  if (!isYoung(at)) return undefined;
+  const { payment = 0, at = 0 } = checkStates.get(cycle_id) ?? {};
+  if (!isRecent(at)) return undefined;
   const rows = await db.lists('SELECT sale_id FROM pos_sale_payments WHERE sale_payment_id > ? LIMIT ?', [
-    payment - LATE,
-    MOST_PAYMENTS + 1,
+    payment - KEY_OVERLAP,
+    MAX_PAYMENTS + 1,
   ]);
-  return rows.length > MOST_PAYMENTS ? undefined : [...new Set(rows.map(([sale]) => Number(sale)))];
+  return rows.length > MAX_PAYMENTS ? undefined : [...new Set(rows.map(([sale]) => Number(sale)))];
 }
 
 export async function findNewestPayment(): Promise<number> {
@@ -34,17 +35,17 @@ export async function findNewestPayment(): Promise<number> {
   return Number(row?.[0]);
 }
 
-/** Before a whole look is an hour old, new sales do not make it younger. */
+/** Remembers a check. The time is that of the last full check, and partial ones do not extend it. */
 export function noteChecked({ cycle_id }: OperationalCycle, payment: number): void {
-  const { at = 0 } = checked.get(cycle_id) ?? {};
-  checked.set(cycle_id, { payment, at: isYoung(at) ? at : Date.now() });
+  const { at = 0 } = checkStates.get(cycle_id) ?? {};
+  checkStates.set(cycle_id, { payment, at: isRecent(at) ? at : Date.now() });
 }
 
-/** The clock may have been set back. */
-const isYoung = (at: number) => Math.abs(Date.now() - at) < LONGEST;
+/** Compares the absolute difference, because the system clock may have been set back. */
+const isRecent = (at: number) => Math.abs(Date.now() - at) < MAX_AGE_MS;
 
-/** After a booking that failed. */
+/** Error handler for failed bookings: all cycles need a full check again. */
 export function checkAllAgain(error: unknown): never {
-  checked.clear();
+  checkStates.clear();
   throw error;
 }

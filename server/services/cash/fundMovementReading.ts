@@ -12,13 +12,13 @@ import { backfillOperationalSaleDistributionsForCycle } from './saleDistribution
 
 type RowOf<M> = Omit<RecordOf<M>, keyof ModelRecord>;
 
-/** A movement as it is served, with the names of all that it points at. */
+/** A movement in responses, with the names of related records. */
 interface ServedMovement extends RowOf<typeof CashFundMovement> {
   fund_code: string;
   fund_name: string;
   category_code: string;
   category_name: string;
-  /** Empty when an earlier version has deleted the method. The money stays. */
+  /** Empty if the method was deleted in an earlier version. */
   payment_method_name: string;
   payment_method_type: string | null;
   supplier_name: string | null;
@@ -26,7 +26,7 @@ interface ServedMovement extends RowOf<typeof CashFundMovement> {
   created_by_name: string | null;
 }
 
-const MOVEMENTS = `
+const movementsSql = `
   SELECT movements.*, funds.code AS fund_code, funds.name AS fund_name,
     categories.code AS category_code, categories.name AS category_name,
     COALESCE(methods.name, '') AS payment_method_name, methods.type AS payment_method_type,
@@ -39,45 +39,45 @@ const MOVEMENTS = `
   LEFT JOIN users ON users.user_id = movements.created_by`;
 
 export async function findMovement(companyId: number, movementId: number) {
-  const sql = `${MOVEMENTS} WHERE movements.company_id = :companyId AND movements.movement_id = :movementId`;
+  const sql = `${movementsSql} WHERE movements.company_id = :companyId AND movements.movement_id = :movementId`;
   const [movement] = await db.select<ServedMovement>(sql, { companyId, movementId });
   return movement;
 }
 
-const KEYS = ['session_id', 'operational_cycle_id', 'terminal_id', 'fund_id'] as const;
+const FILTER_KEYS = ['session_id', 'operational_cycle_id', 'terminal_id', 'fund_id'] as const;
 
-/** Narrows the movements that are listed or added up, in the words of a query. */
-type KeyFilters = { [Key in (typeof KEYS)[number]]?: unknown };
+/** Filters by key, as in the query of a request. */
+type KeyFilters = { [Key in (typeof FILTER_KEYS)[number]]?: unknown };
 
-/** Without a list of codes, the movements of all funds are meant. */
+/** Undefined stands for all funds. */
 type FundCodes = readonly string[] | undefined;
 
-/** The movements of a company that the given filters leave. A key that cannot be one finds nothing. */
-function narrow(filters: KeyFilters) {
-  const given = KEYS.filter(key => (filters[key] ?? '') !== '');
-  const scope = given.includes('session_id') ? IN_SESSION : 'movements.company_id = :companyId';
+/** SQL condition for a company's movements that match the filters. An invalid key matches none. */
+function filterCondition(filters: KeyFilters) {
+  const given = FILTER_KEYS.filter(key => (filters[key] ?? '') !== '');
+  const scope = given.includes('session_id') ? inSessionSql : 'movements.company_id = :companyId';
   return {
     sql: [scope, ...given.map(key => `movements.${key} = :${key}`)].join(' AND '),
     values: Object.fromEntries(given.map(key => [key, readKey(filters[key]) ?? 0])),
   };
 }
 
-/** A session has few movements. Left the choice, a database may look for them among all those of the company. */
-const IN_SESSION = `movements.movement_id IN (
+/** Reads the few movements of the session first. Otherwise, the database may search all movements of the company. */
+const inSessionSql = `movements.movement_id IN (
   SELECT movement_id FROM pos_cash_fund_movements WHERE company_id = :companyId AND session_id = :session_id)`;
 
-/** The latest movements, the newest first. */
+/** The latest movements, newest first. */
 export async function listFundMovements(
   companyId: number,
   filters: KeyFilters & { movement_type?: unknown; limit?: unknown },
   codes?: FundCodes,
 ): Promise<ServedMovement[]> {
   await ensureOperationalCashDefaults(companyId);
-  const { sql, values } = narrow(filters);
+  const { sql, values } = filterCondition(filters);
   const type = readMovementType(filters.movement_type);
   const funds = codes && (await findFundKeys(companyId, codes));
-  // Keys follow the time. Found without the records that they name, and with a column that only the row itself has,
-  // no database sorts all movements for them.
+  // Sorts by key, which follows the time. Reading only keys, and `created_by`, which no index contains, keeps databases
+  // from choosing a plan that sorts all movements.
   const newest = await db.lists(
     `SELECT movements.movement_id, movements.created_by FROM pos_cash_fund_movements AS movements
      WHERE ${sql}${type ? ' AND movements.movement_type = :type' : ''}
@@ -86,7 +86,7 @@ export async function listFundMovements(
     { ...values, companyId, funds, type, limit: readLimit(filters.limit) },
   );
   const keys = newest.map(([key]) => key);
-  const wanted = `${MOVEMENTS} WHERE movements.movement_id IN (:keys) ORDER BY movements.movement_id DESC`;
+  const wanted = `${movementsSql} WHERE movements.movement_id IN (:keys) ORDER BY movements.movement_id DESC`;
   return db.select(wanted, { keys });
 }
 
@@ -105,7 +105,7 @@ type Fund = Pick<
   'fund_id' | 'company_id' | 'code' | 'name' | 'description' | 'is_active'
 >;
 
-/** What came into each fund, what left it and what is there. With a cycle, every sale in it is booked first. */
+/** Income, expenses and balance of each fund. With a cycle, its missing sales are booked first. */
 export async function getFundBalances(
   companyId: number,
   { session_id, operational_cycle_id, terminal_id }: KeyFilters,
@@ -114,7 +114,7 @@ export async function getFundBalances(
   await ensureOperationalCashDefaults(companyId);
   const cycle = await findOperationalCycleById(companyId, operational_cycle_id);
   if (cycle) await backfillOperationalSaleDistributionsForCycle(cycle);
-  const { sql, values } = narrow({ session_id, operational_cycle_id, terminal_id });
+  const { sql, values } = filterCondition({ session_id, operational_cycle_id, terminal_id });
   const rows = await db.select<Fund & { total_in: number; total_out: number }>(
     `SELECT funds.fund_id, funds.company_id, funds.code, funds.name, funds.description, funds.is_active,
        COALESCE(sums.total_in, 0) AS total_in, COALESCE(sums.total_out, 0) AS total_out

@@ -25,7 +25,7 @@ import { assertCanCreateMovement } from './operationalCashAccessService.ts';
 type Category = RecordOf<typeof CashMovementCategory>;
 type Fund = RecordOf<typeof CashFund>;
 
-/** Books a movement by hand. */
+/** Creates a manual movement. */
 export async function createFundMovement(form: JsonRecord, user: RequestUser) {
   const { company_id } = user;
   const amount = roundMoney(readNumber(form.amount) ?? 0);
@@ -80,8 +80,8 @@ async function requirePaymentMethod(companyId: number, key: unknown): Promise<nu
 }
 
 /**
- * Where the movement counts. Its terminal is that of the register session, or else that of the cycle; where these two
- * have different ones, it changes the balances of both.
+ * Cycle, session and terminal of the movement. The terminal is that of the session, or else that of the cycle. If they
+ * differ, the movement affects the balances of both, so the user needs the right at both.
  */
 async function requirePlace(companyId: number, form: JsonRecord) {
   const cycle = form.operational_cycle_id

@@ -7,7 +7,7 @@ import { refuse } from '../refuse.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { readActivity, refuseWith, requireActive } from './cashRecords.ts';
 
-/** The funds of these codes, those in use first. */
+/** The funds with these codes, active ones first. */
 export async function listFunds(companyId: number, visibleFundCodes: readonly string[]) {
   await ensureOperationalCashDefaults(companyId);
   return CashFund.findAll({
@@ -26,7 +26,7 @@ export async function createFund(companyId: number, form: JsonRecord) {
   );
 }
 
-/** Changes what the request names. A fund is in use again unless the request says no. */
+/** Changes the fields in the form. The fund becomes active unless the form says otherwise. */
 export async function updateFund(companyId: number, fundId: unknown, form: JsonRecord) {
   const fund = await requireOwn(CashFund, fundId, companyId, 'Fondo no encontrado');
   const { name = fund.name, description = fund.description, is_active } = form;
@@ -43,7 +43,7 @@ function readFund({ name, description, is_active }: JsonRecord) {
 
 export const NO_FUND = 'Selecciona un fondo activo para el movimiento';
 
-/** The fund of a movement: the one that the request names, or else that of its category. */
+/** Fund of a movement: the one in the request, or else the default of the category. */
 export function resolveOperationalFund(
   companyId: number,
   { fund_id, fund_code }: JsonRecord,

@@ -8,7 +8,7 @@ import { refuse } from '../refuse.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { readActivity, refuseWith, requireActive } from './cashRecords.ts';
 
-/** Whether money comes into a fund or leaves it. */
+/** Direction of a movement: into the fund or out of it. */
 export type MovementType = 'IN' | 'OUT';
 
 export function readMovementType(value: unknown): MovementType | undefined {
@@ -17,7 +17,7 @@ export function readMovementType(value: unknown): MovementType | undefined {
   return /^(out|salida|exit|expense)$/i.test(word) ? 'OUT' : undefined;
 }
 
-/** The categories of a company by name, those in use first. */
+/** The company's categories by name, active ones first. */
 export async function listMovementCategories(companyId: number) {
   await ensureOperationalCashDefaults(companyId);
   return CashMovementCategory.findAll({
@@ -35,7 +35,7 @@ export async function createMovementCategory(companyId: number, form: JsonRecord
   return CashMovementCategory.create(values).catch(refuseWith('Ya existe una categoría con ese código'));
 }
 
-/** Changes what the request names. A category is in use again unless the request says no. */
+/** Changes the fields in the form. The category becomes active unless the form says otherwise. */
 export async function updateMovementCategory(companyId: number, categoryId: unknown, form: JsonRecord) {
   const category = await requireOwn(CashMovementCategory, categoryId, companyId, 'Categoría no encontrada');
   const { default_fund_code, default_movement_type } = category;
@@ -65,7 +65,7 @@ async function readRules(companyId: number, form: JsonRecord) {
 
 export const NO_CATEGORY = 'Selecciona una categoría activa para el movimiento';
 
-/** The category of a movement, by its key or its code. */
+/** Category of a movement, by key or code. */
 export function resolveOperationalCategory(companyId: number, { category_id, category_code }: JsonRecord) {
   return requireActive(CashMovementCategory, companyId, category_id, category_code, NO_CATEGORY);
 }

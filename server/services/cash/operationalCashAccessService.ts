@@ -13,7 +13,7 @@ import { visibleTerminals } from '../terminals/terminalVisibility.ts';
 import type { MovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 
-/** The cycle, without its opening base for those who may not see that. */
+/** Removes the opening base from the cycle if the user may not see it. */
 export async function sanitizeOperationalCycleForUser(
   user: RequestUser,
   cycle: OperationalCycle | undefined,
@@ -23,7 +23,7 @@ export async function sanitizeOperationalCycleForUser(
   return actions.includes('base.read') ? cycle : { ...cycle, opening_base_amount: null };
 }
 
-/** The terminals with an open cycle, of those where the user may see it. */
+/** Terminals with an open cycle that the user may see. */
 export async function listTerminalsWithCycle(user: RequestUser) {
   const { company_id, user_id } = user;
   const cycles = await CycleModel.findAll({
@@ -52,7 +52,7 @@ export async function ensureCycleAccess(user: RequestUser, cycleId: unknown) {
   return cycle;
 }
 
-/** The terminal that a question about cash names, itself or by a cycle. Only who reaches them all may name none. */
+/** The terminal in the request, given directly or by a cycle. Only users with access to all terminals may omit it. */
 export async function ensureScopedCashQuery(
   user: RequestUser,
   { operational_cycle_id, terminal_id }: JsonRecord,
@@ -64,7 +64,9 @@ export async function ensureScopedCashQuery(
   throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');
 }
 
-/** The funds that the user's roles show; at a terminal, who may book into one also sees it. */
+/**
+ * Codes of the funds that the user may see. At a terminal, the right to create movements in a fund includes seeing it.
+ */
 export async function getVisibleFundCodes(
   user: RequestUser,
   terminal: number | undefined,
@@ -77,7 +79,7 @@ export async function getVisibleFundCodes(
   return FUNDS.filter(fund => actions.includes(`${fund}.read`) || actions.includes(`${fund}.create`));
 }
 
-/** Refuses a user who may not book such an entry or exit into the fund, at one of the terminals where it counts. */
+/** Requires the rights to create such a movement and to use the fund, at one of the terminals that it affects. */
 export async function assertCanCreateMovement(
   user: RequestUser,
   terminal: number | null,

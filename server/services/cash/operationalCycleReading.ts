@@ -5,18 +5,21 @@ import { assignFirstSessions } from '../../migrations/assignFirstSessions.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { readKey } from '../../utils/input.ts';
 
-/** The administrative period of a terminal's cash. */
+/** Administrative cash cycle of a terminal. */
 export type Cycle = Omit<RecordOf<typeof CycleModel>, keyof ModelRecord>;
 
-/** The same as it is served. */
+/** A cycle in responses. */
 export interface OperationalCycle extends Cycle {
   terminal_name: string | null;
-  /** Since the register was opened that was open when the cycle began: what that one held then counts in it, too. */
+  /**
+   * Opening time of the register session that was open when the cycle began, because its earlier payments count in the
+   * cycle, too.
+   */
   effective_opened_at: string;
   effective_register_session_id: number | null;
 }
 
-const CYCLES = `
+const cyclesSql = `
   SELECT cycles.*, terminals.terminal_name,
     COALESCE(sessions.opened_at, cycles.opened_at) AS effective_opened_at,
     sessions.session_id AS effective_register_session_id
@@ -26,19 +29,17 @@ const CYCLES = `
     AND sessions.terminal_id = cycles.terminal_id AND sessions.opened_at <= cycles.opened_at`;
 
 async function findCycle(where: string, values: number[]): Promise<OperationalCycle | undefined> {
-  const read = async () => (await db.select<OperationalCycle>(`${CYCLES} WHERE ${where}`, values))[0];
+  const read = async () => (await db.select<OperationalCycle>(`${cyclesSql} WHERE ${where}`, values))[0];
   const cycle = await read();
-  // A server of an earlier version may work beside this one, and opens cycles without it.
+  // A server of an earlier version, which may run in parallel, does not store the first session.
   if (cycle?.first_session_id !== null) return cycle;
   await assignFirstSessions();
   return read();
 }
 
-/** The company's cycle with the key, if there is one. */
 export const findOperationalCycleById = (companyId: number, cycleId: unknown) =>
   findCycle('cycles.company_id = ? AND cycles.cycle_id = ?', [companyId, readKey(cycleId) ?? 0]);
 
-/** The open cycle of a terminal, if it has one. */
 export const findOpenCycle = (companyId: number, terminalId: number) =>
   findCycle(
     `cycles.company_id = ? AND cycles.terminal_id = ? AND cycles.status = 'OPEN'
@@ -46,7 +47,10 @@ export const findOpenCycle = (companyId: number, terminalId: number) =>
     [companyId, terminalId],
   );
 
-/** The cycles in which a sale may count: those that hold money of it, and those that still take it. */
+/**
+ * Cycles that a change of the sale affects: those with movements of it, and open ones at the terminals where it was
+ * paid.
+ */
 export const findCyclesOfSale = (saleId: number) =>
   db.select<Pick<Cycle, 'cycle_id'>>(
     `SELECT operational_cycle_id AS cycle_id FROM pos_cash_fund_movements WHERE source_sale_id = :saleId
@@ -59,7 +63,7 @@ export const findCyclesOfSale = (saleId: number) =>
     { saleId },
   );
 
-/** Keeps others from booking in cycles, or closing them, until the transaction ends. The first one comes first. */
+/** Locks cycles against bookings and closing until the transaction ends, in a fixed order to avoid deadlocks. */
 export const lockCycles = (cycles: readonly Pick<Cycle, 'cycle_id'>[]) =>
   CycleModel.findAll({
     where: { cycle_id: cycles.map(({ cycle_id }) => cycle_id) },

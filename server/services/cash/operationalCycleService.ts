@@ -17,20 +17,20 @@ import {
 } from './operationalCycleReading.ts';
 import { backfillOperationalSaleDistributionsForCycle, distributeRest } from './saleDistributionService.ts';
 
-/** The open cycle of a terminal, if it has one, with every sale booked that should be. */
+/** The open cycle of a terminal, after booking its missing sales. */
 export async function getOpenOperationalCycle(companyId: number, terminalId: unknown) {
   const cycle = await findOpenCycle(companyId, readKey(terminalId) ?? 0);
   if (cycle) await backfillOperationalSaleDistributionsForCycle(cycle);
   return cycle;
 }
 
-/** Opens a cycle. Its base is a reference and moves no money. */
+/** Opens a cycle. The base amount is only for reference and creates no movement. */
 export async function openOperationalCycle(form: JsonRecord, { company_id, user_id }: RequestUser) {
   const base = readNumber((form.opening_base_amount ?? form.base_amount) || 0) ?? -1;
   if (base < 0) throw new HttpError(400, 'La base inicial no puede ser negativa');
   await ensureOperationalCashDefaults(company_id);
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'Selecciona una terminal POS válida');
-  // Of two openings at once, the second waits here and finds the cycle of the first.
+  // The lock serializes openings, so that a second one finds the cycle of the first.
   const terminal = await findOwn(PosTerminal, form.terminal_id, company_id, { lock: true });
   if (!terminal) throw new HttpError(400, 'La terminal no pertenece a la compañía');
   const { terminal_id } = terminal;
@@ -48,7 +48,9 @@ export async function openOperationalCycle(form: JsonRecord, { company_id, user_
   return findOperationalCycleById(company_id, cycle_id);
 }
 
-/** The open register session of a locked terminal, or else the next one: keys only grow. */
+/**
+ * The open session of the terminal, or else the key that the next one will at least have. The terminal must be locked.
+ */
 async function findFirstSession(terminal_id: number): Promise<number> {
   const where = { terminal_id };
   const newest = await RegisterSession.findOne({ where, order: { session_id: 'desc' } });
@@ -56,7 +58,7 @@ async function findFirstSession(terminal_id: number): Promise<number> {
   return newest.status === 'OPEN' ? newest.session_id : newest.session_id + 1;
 }
 
-/** Closes a cycle for good, with every sale booked that should be. Most of them are looked at before. */
+/** Closes a cycle after booking its missing sales. Most were booked before the transaction, to keep it short. */
 export async function closeOperationalCycle(
   cycle: OperationalCycle,
   form: { closing_note?: unknown; description?: unknown },
@@ -64,7 +66,7 @@ export async function closeOperationalCycle(
 ) {
   const record = await lockCycle(cycle);
   if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
-  // Whatever its register takes at this moment is stored first.
+  // Waits for running sales at the register, so that they are included.
   await getOpenSessionForTerminal(cycle.terminal_id, cycle.company_id, { lock: true });
   await distributeRest(cycle);
   const now = formatBusinessDateTime();

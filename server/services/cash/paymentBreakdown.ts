@@ -11,7 +11,7 @@ interface Sums {
   amount: number;
 }
 
-/** How much each payment method took in, at a terminal, in a session or on a day, as far as the user may see it. */
+/** Amounts received by payment method, filtered by terminal, session and day, at terminals that the user may see. */
 export async function getPaymentMethodBreakdown(filters: JsonRecord, user: RequestUser) {
   const { company_id } = user;
   const terminal = readKey(filters.terminal_id);
@@ -19,19 +19,22 @@ export async function getPaymentMethodBreakdown(filters: JsonRecord, user: Reque
   const session = readKey(filters.session_id);
   const date = readText(filters.date) || undefined;
   const values = { company_id, terminals, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };
-  const ofSales = `sales.company_id = :company_id AND sales.status <> 'CANCELLED'
+  const saleConditionSql = `sales.company_id = :company_id AND sales.status <> 'CANCELLED'
     ${terminals.length > 0 ? 'AND sales.terminal_id IN (:terminals)' : ''}`;
   const received = [
     session && 'payments.session_id = :session',
     date && 'payments.received_at BETWEEN :from AND :to',
   ].filter(Boolean);
-  const parts = received.length > 0 ? [sumsOf(received.join(' AND '), ofSales)] : allSums(ofSales);
+  const parts =
+    received.length > 0
+      ? [receivedSumsSql(received.join(' AND '), saleConditionSql)]
+      : totalSumsSql(saleConditionSql);
   const sums = await Promise.all(parts.map(sql => db.select<Sums>(sql, values)));
-  return nameMethods(Map.groupBy(sums.flat(), ({ method }) => method));
+  return withMethodNames(Map.groupBy(sums.flat(), ({ method }) => method));
 }
 
-/** By their names. A method that was deleted keeps its money. */
-async function nameMethods(sums: Map<number, Sums[]>) {
+/** Adds the names of the payment methods and sorts by them. Deleted methods are included without a name. */
+async function withMethodNames(sums: Map<number, Sums[]>) {
   const methods = await PaymentMethod.findAll({
     where: { payment_method_id: [...sums.keys()] },
     columns: ['payment_method_id', 'name', 'type'],
@@ -51,19 +54,19 @@ async function nameMethods(sums: Map<number, Sums[]>) {
   });
 }
 
-/** The money of a session or a day: its few payments come first, and then their sales. "CROSS" tells SQLite so. */
-const sumsOf = (received: string, ofSales: string) => `
+/** Sums for a session or a day. Reads its few payments first: in SQLite, CROSS JOIN fixes this order. */
+const receivedSumsSql = (received: string, ofSales: string) => `
   SELECT payments.payment_method_id AS method, COUNT(DISTINCT payments.sale_id) AS sales,
     SUM(payments.amount) AS amount
   FROM pos_sale_payments AS payments CROSS JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
   WHERE ${received} AND ${ofSales} GROUP BY method`;
 
 /**
- * The sums of all money, in one walk through the sales. To tell a million sales apart takes as long as to add them up, so
- * every payment counts as a sale at first; the few sales that were paid twice with the same method are found at once in
- * an index, and taken off again.
+ * Sums for all sales in one pass. Counting distinct sales would take as long as adding up the amounts, so each payment
+ * counts as a sale at first. The second statement subtracts repeated payments of a sale with the same method, which an
+ * index finds quickly.
  */
-const allSums = (ofSales: string) => [
+const totalSumsSql = (ofSales: string) => [
   `SELECT payments.payment_method_id AS method, COUNT(*) AS sales, SUM(payments.amount) AS amount
    FROM pos_sales AS sales JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
    WHERE ${ofSales} GROUP BY method`,

@@ -16,7 +16,7 @@ import { lockTerminal } from '../terminals/posTerminalService.ts';
 import { addTerminalRegisters } from '../terminals/terminalRegisters.ts';
 import { getSessionMethods, getSessionSummary, visibleSessions } from './sessionSummary.ts';
 
-/** The registers of a terminal whose payment methods are in use, one row for each method. */
+/** Registers of a terminal with active payment methods, one row per method. */
 export async function getRegistersByTerminal(terminalId: unknown, companyId: number) {
   const rows = await CashRegister.findAll({
     where: {
@@ -35,9 +35,9 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
   }));
 }
 
-const listOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(Boolean) : []);
+const readList = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 
-/** Opens the register of a terminal. One that is open already is answered as it is, and the answer says so. */
+/** Opens a register session at a terminal. If one is open, it is returned with `already_open`. */
 export async function openSession(form: JsonRecord, user: RequestUser) {
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
   const { company_id, user_id } = user;
@@ -55,20 +55,25 @@ export async function openSession(form: JsonRecord, user: RequestUser) {
     opening_description: writtenText(form.opening_description) || writtenText(form.description) || null,
   });
   await RegisterSessionMethod.createMany(
-    registers.map(register => ({ session_id, ...openingOf(register, itemOf(register, form.methods)) })),
+    registers.map(register => ({ session_id, ...openingOf(register, formItemOf(register, form.methods)) })),
   ).catch(refuse);
   return { ...(await getSessionSummary(session_id, user)), already_open: false };
 }
 
-const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
+const REGISTER_KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
 
-/** What a request says of one register, which it names by any of its keys. */
-const itemOf = (register: { [Key in (typeof KEYS)[number]]?: number }, methods: unknown): JsonRecord =>
-  listOf(methods).find(form => KEYS.some(key => register[key] && register[key] === readKey(form[key]))) ?? {};
+/** Form data for one register, which the form identifies by any of its keys. */
+const formItemOf = (
+  register: { [Key in (typeof REGISTER_KEYS)[number]]?: number },
+  methods: unknown,
+): JsonRecord =>
+  readList(methods).find(form =>
+    REGISTER_KEYS.some(key => register[key] && register[key] === readKey(form[key])),
+  ) ?? {};
 
 type Register = Awaited<ReturnType<typeof getRegistersByTerminal>>[number];
 
-/** What the register holds at the opening: nothing, unless the request says so. */
+/** Opening values of a register. The amount defaults to 0. */
 function openingOf({ register_id, payment_method_id, register_name }: Register, item: JsonRecord) {
   const opening_amount = readNumber(item.opening_amount) ?? 0;
   return {
@@ -81,15 +86,15 @@ function openingOf({ register_id, payment_method_id, register_name }: Register, 
   };
 }
 
-/** A terminal without registers gets those of the request, with names and codes where they have none. */
+/** Creates the registers in the request if the terminal has none, with default names and codes. */
 async function ensureRegistersForTerminal(terminalId: number, requested: unknown, companyId: number) {
   const registers = await getRegistersByTerminal(terminalId, companyId);
   if (registers.length > 0) return registers;
-  const named = listOf(requested).map((form, index) => ({
+  const named = readList(requested).map((form, index) => ({
     ...form,
     name: form.register_name || form.name || `Caja ${index + 1}`,
     code: form.register_code || form.code || `TERM-${terminalId}-REG-${index + 1}`,
-    payment_method_ids: listOf(form.payment_method_ids ?? [form.payment_method_id]),
+    payment_method_ids: readList(form.payment_method_ids ?? [form.payment_method_id]),
   }));
   const usable = named.filter(register => register.payment_method_ids.length > 0);
   await addTerminalRegisters(terminalId, usable, companyId);
@@ -97,8 +102,8 @@ async function ensureRegistersForTerminal(terminalId: number, requested: unknown
 }
 
 /**
- * Closes a register with what was counted in it. One that is closed already stays as it is, and the answer says so. One
- * that has sold since somebody read the sums that the count was compared with stays open.
+ * Closes a session with the counted amounts. If it is closed already, it is returned with `already_closed`. Refused if
+ * the register has made sales since the client read the amounts that the count was compared with.
  */
 export async function closeSession(sessionId: unknown, form: JsonRecord, user: RequestUser) {
   const session = requireFound(
@@ -110,7 +115,7 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   }
   const currency = await findCurrency(user.company_id);
   const held = await getSessionMethods(session.session_id, currency);
-  const methods = held.map(method => ({ ...method, item: itemOf(method, form.methods) }));
+  const methods = held.map(method => ({ ...method, item: formItemOf(method, form.methods) }));
   if (methods.some(method => hasSoldSince(method, currency))) {
     throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
   }
@@ -134,7 +139,7 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   return { ...(await getSessionSummary(sessionId, user)), already_closed: false };
 }
 
-/** Older clients do not say which sums they have shown. */
+/** Compares the sales amount that the client has shown. Older clients do not send it. */
 function hasSoldSince(
   { item, net_sales_amount }: { item: JsonRecord; net_sales_amount: number },
   currency: string,
@@ -143,7 +148,7 @@ function hasSoldSince(
   return shown !== undefined && difference(shown, net_sales_amount, currency) !== 0;
 }
 
-/** A page of the sessions that the user may see, the newest first. */
+/** A page of the sessions that the user may see, newest first. */
 export async function listSessions(
   { terminal_id, status, page, limit = PAGINATION.MAX_LIMIT }: JsonRecord,
   user: RequestUser,

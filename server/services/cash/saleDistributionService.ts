@@ -16,12 +16,12 @@ import {
 } from './operationalCycleReading.ts';
 import { type Book, isSameSplit, movementsOf, NOTHING, splitSale } from './saleSplit.ts';
 
-/** How many sales one read of a cycle may have to book, and one statement. */
-const MOST_SALES = 250;
+/** Maximum number of sales booked in one transaction or statement, and by one read of a cycle. */
+const MAX_SALES = 250;
 
 /**
- * Splits the money that a terminal has just received for sales between the funds of its open cycle. Call it after the
- * commit: the payments are read from the database. Others get their turn in between.
+ * Distributes payments that a terminal has just received between the funds of its open cycle. Call it after the commit,
+ * because it reads the payments from the database. Works in batches, so that other requests are not blocked.
  */
 export async function recordOperationalSaleDistribution(
   saleIds: number[],
@@ -30,36 +30,36 @@ export async function recordOperationalSaleDistribution(
 ): Promise<void> {
   const cycle = await findOpenCycle(company_id, terminalId);
   if (!cycle) return;
-  for (let from = 0; from < saleIds.length; from += MOST_SALES) {
-    await distributeWhileOpen(cycle, saleIds.slice(from, from + MOST_SALES), user_id).catch(checkAllAgain);
+  for (let from = 0; from < saleIds.length; from += MAX_SALES) {
+    await distributeWhileOpen(cycle, saleIds.slice(from, from + MAX_SALES), user_id).catch(checkAllAgain);
   }
 }
 
-/** Lets the funds follow a sale that was changed, cancelled or deleted. Call it after the commit. */
+/** Updates the fund movements of a sale that was changed, cancelled or deleted. Call it after the commit. */
 export async function reconcileOperationalSaleDistributionForSale(saleId: number, { user_id }: RequestUser) {
   const cycles = await findCyclesOfSale(saleId);
   if (cycles.length === 0) return;
-  const distributeAnew = async () => {
+  const redistribute = async () => {
     for (const cycle of await lockCycles(cycles)) await distributeSales(cycle, [saleId], user_id);
   };
-  await db.transaction(distributeAnew).catch(checkAllAgain);
+  await db.transaction(redistribute).catch(checkAllAgain);
 }
 
-/** Books what an open cycle lacks: each sale books itself, but that may have failed. */
+/** Books missing sales in an open cycle, since the booking after a sale may have failed. */
 export async function backfillOperationalSaleDistributionsForCycle(cycle: OperationalCycle): Promise<void> {
   if (cycle.status !== 'OPEN') return;
   const newest = await findNewestPayment();
   const wrong = await findWrongSplits(cycle, await findUnchecked(cycle));
-  const saleIds = wrong.slice(0, MOST_SALES).map(sale => sale.saleId);
+  const saleIds = wrong.slice(0, MAX_SALES).map(sale => sale.saleId);
   if (saleIds.length > 0) await distributeWhileOpen(cycle, saleIds);
   if (saleIds.length === wrong.length) noteChecked(cycle, newest);
 }
 
-/** Books what is left to book in a locked cycle, so that it can be closed. */
+/** Books all missing sales of a locked cycle before it is closed. */
 export const distributeRest = async (cycle: OperationalCycle) =>
   distributeSales(cycle, await findUnchecked(cycle));
 
-/** Whoever comes second waits here for the first and finds the sales booked. */
+/** The lock serializes concurrent bookings, so that a second one finds the sales booked. */
 function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId?: number) {
   const distribute = async () => {
     const current = await lockCycle(cycle);
@@ -68,18 +68,18 @@ function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId?
   return db.transaction(distribute, { isRepairable: true });
 }
 
-/** Books anew the sales of a locked cycle, or some of them, whose movements are not what their money asks for. */
+/** Replaces the movements of sales in a locked cycle where they do not match the payments. */
 async function distributeSales(cycle: Cycle, saleIds?: readonly number[], created_by?: number) {
   const wrong = await findWrongSplits(cycle, saleIds);
   const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
   const place = { company_id, terminal_id, operational_cycle_id, created_by };
-  for (let from = 0; from < wrong.length; from += MOST_SALES) {
-    const some = wrong.slice(from, from + MOST_SALES);
+  for (let from = 0; from < wrong.length; from += MAX_SALES) {
+    const some = wrong.slice(from, from + MAX_SALES);
     const source_sale_id = some.flatMap(({ saleId, held }) => (held ? saleId : []));
     if (source_sale_id.length > 0) await CashFundMovement.destroy({ operational_cycle_id, source_sale_id });
     const paid = some.filter(({ receipts }) => receipts.length > 0);
     if (paid.length === 0) continue;
-    const books = await findBooks(company_id);
+    const books = await findBookingTargets(company_id);
     const movements = paid.flatMap(({ receipts, split }) => movementsOf(receipts, split, books));
     await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
     await nameCycle(
@@ -97,12 +97,12 @@ async function findWrongSplits(cycle: Cycle, saleIds?: readonly number[]) {
     const receipts = received.get(saleId) ?? [];
     return { saleId, receipts, held: bySale.get(saleId), split: splitSale(receipts) };
   });
-  // The next cycle would count a payment again that no movement names.
+  // Also replaces movements of replaced payments: the next cycle would otherwise count the new payments again.
   return sales.filter(({ held, split }) => held?.replaced || !isSameSplit(split, held ?? NOTHING));
 }
 
-/** Where the money for a sale is booked: in both funds, as long as they and their categories are in use. */
-async function findBooks(companyId: number) {
+/** Fund and category for each part of a sale. Both must be active. */
+async function findBookingTargets(companyId: number) {
   const rows = await db.select<Book & { code: string }>(
     `SELECT funds.code, fund_id, category_id
      FROM pos_cash_funds AS funds LEFT JOIN pos_cash_movement_categories AS categories

@@ -10,22 +10,22 @@ import { findCurrency } from '../access/companyService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { refuse } from '../refuse.ts';
 
-/** Money received for a sale, and the register that took it, where a session was open. */
+/** A payment for a sale, and the register that received it, if a session was open. */
 export interface SalePayment {
   payment_method_id: number;
-  /** In pesos, with no more than two decimals. */
+  /** In pesos, with at most two decimals. */
   amount: number;
   notes?: string | null;
   session_id?: number | null;
   session_method_id?: number | null;
   register_id?: number | null;
-  /** Now unless it is given. */
+  /** Defaults to the current time. */
   received_at?: string | undefined;
-  /** The cash cycle that counts it already. */
+  /** Cash cycle in which the payment is already counted. */
   counting_cycle_id?: number | null;
 }
 
-/** The payments of a request. They add up to the total, and their methods are the company's. */
+/** Reads the payments in a request, which must add up to the total and use the company's payment methods. */
 export async function collectPayments(form: JsonRecord, total: number, companyId: number) {
   const currency = await findCurrency(companyId);
   const payments = normalizePayments(form, asWritten(total, currency));
@@ -34,7 +34,7 @@ export async function collectPayments(form: JsonRecord, total: number, companyId
   return payments;
 }
 
-/** Without a list, what is due is paid as one. */
+/** Without a list, the due amount is one payment. */
 export function normalizePayments({ payments, payment_method_id }: JsonRecord, due: number): SalePayment[] {
   const given = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const wanted = given.length === 0 && payment_method_id ? [{ payment_method_id, amount: due }] : given;
@@ -60,7 +60,7 @@ export function requireMatchingTotal(
 export const sumOf = (payments: readonly { amount: number }[]) =>
   payments.reduce((sum, { amount }) => sum + amount, 0);
 
-/** Refuses the first payment whose method is not the company's. */
+/** Refuses payment methods that do not belong to the company. */
 export async function validatePaymentMethods(
   companyId: number,
   payments: readonly SalePayment[],
@@ -72,11 +72,11 @@ export async function validatePaymentMethods(
   if (missing) throw new HttpError(404, `Payment method not found: ${missing}`);
 }
 
-/** Stores the payments of a sale in their order. */
+/** Stores the payments of a sale, keeping their order. */
 export const insertPayments = (sale_id: number, payments: readonly SalePayment[]) =>
   storePayments(payments.map(payment => ({ ...payment, sale_id })));
 
-/** The same for payments of several sales. */
+/** Like `insertPayments`, for several sales. */
 export async function storePayments(payments: readonly (SalePayment & { sale_id: number })[]): Promise<void> {
   const rows = payments.map(payment => ({
     ...payment,
@@ -85,6 +85,6 @@ export async function storePayments(payments: readonly (SalePayment & { sale_id:
   await StoredPayment.createMany(rows).catch(refuse);
 }
 
-/** Removes the payments of a sale, but for those that it keeps. */
+/** Deletes the payments of a sale, except for `kept`. */
 export const deletePayments = (sale_id: number, kept: readonly { sale_payment_id: number }[] = []) =>
   StoredPayment.destroy({ sale_id, sale_payment_id: not(kept.map(payment => payment.sale_payment_id)) });

@@ -3,7 +3,7 @@ import { difference } from '../../../shared/money.ts';
 import { currencyOf } from '../access/companyService.ts';
 import { sumOf } from './salePayments.ts';
 
-/** Money received for a sale, with what the sale cost and came to. */
+/** A payment with the cost and total of its sale. */
 export interface Receipt {
   sale_id: number;
   total_amount: number;
@@ -11,11 +11,11 @@ export interface Receipt {
   sale_payment_id: number;
   payment_method_id: number;
   amount: number;
-  /** That of the company. */
+  /** Currency of the company. */
   currency: string | null;
 }
 
-/** What money for a sale adds to each fund. A sale below cost takes its loss from the profit. */
+/** Amounts that a sale adds to each fund. A sale below cost makes the profit negative. */
 export interface Split {
   inventory: number;
   profit: number;
@@ -23,7 +23,7 @@ export interface Split {
 
 export const NOTHING: Split = { inventory: 0, profit: 0 };
 
-/** Pays back what the sold goods cost, as far as the sale is paid; the rest is profit. */
+/** The inventory fund gets the cost of the goods, in proportion to the paid part of the sale; the rest is profit. */
 export function splitSale(receipts: readonly Receipt[]): Split {
   const [sale] = receipts;
   const paid = roundMoney(sumOf(receipts));
@@ -37,13 +37,12 @@ export function splitSale(receipts: readonly Receipt[]): Split {
 export const isSameSplit = (left: Split, right: Split) =>
   toCents(left.inventory) === toCents(right.inventory) && toCents(left.profit) === toCents(right.profit);
 
-/** Where money is booked. */
 export interface Book {
   fund_id: number;
   category_id: number;
 }
 
-/** The movements that book a split: in each fund one for each payment, as large as the payment is among them. */
+/** Fund movements for a sale: one per payment in each fund, in proportion to the payments. */
 export function movementsOf(receipts: readonly Receipt[], split: Split, books: Record<keyof Split, Book>) {
   const weights = receipts.map(receipt => receipt.amount);
   const book = (fund: keyof Split, purpose: string) => {

@@ -5,10 +5,10 @@ import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { type SalePayment, sumOf } from './salePayments.ts';
 
-/** A payment method that a register session takes. */
+/** Register for one payment method in a session. */
 type Register = Record<'session_id' | 'session_method_id' | 'register_id' | 'payment_method_id', number>;
 
-/** Ties a payment to the register that takes its method in its session, if it has one. */
+/** Sets the register that receives the payment in its session, if it has one. */
 export const tieTo =
   (registers: readonly Register[]) =>
   <Payment extends SalePayment>(payment: Payment): Payment => {
@@ -24,7 +24,7 @@ export const tieTo =
     return { ...payment, session_method_id, register_id };
   };
 
-/** Ties each payment to its register of the session, and adds it to what that one holds. */
+/** Sets the registers of the payments and adds the amounts to what they are expected to hold. */
 export async function receiveInSession<Payment extends SalePayment>(
   session_id: number,
   payments: readonly Payment[],
@@ -38,11 +38,11 @@ export async function receiveInSession<Payment extends SalePayment>(
   return received;
 }
 
-/** Lets the registers hold what has come, and no more what has gone because a sale was changed. */
+/** Changes the expected amounts of registers by added and removed payments. */
 export async function changeExpected(come: readonly SalePayment[], gone: readonly SalePayment[] = []) {
   const moved = [...come, ...gone.map(payment => ({ ...payment, amount: -payment.amount }))];
   const byRegister = Map.groupBy(moved, payment => payment.session_method_id ?? 0);
-  // In one order for everybody, so that no two sales wait for each other.
+  // In a fixed order, so that concurrent sales do not deadlock.
   for (const [session_method_id, payments] of [...byRegister].sort(([a], [b]) => a - b)) {
     const amount = roundMoney(sumOf(payments));
     if (session_method_id === 0 || amount === 0) continue;

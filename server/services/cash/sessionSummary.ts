@@ -9,7 +9,7 @@ import type { RequestUser } from '../access/requestUser.ts';
 import { limitTerminals } from '../terminals/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
 
-/** The condition of the sessions of a company that somebody may read; with a terminal, of those that it had. */
+/** Condition for the sessions that the user may see, at one terminal if it is given. */
 export async function visibleSessions(user: RequestUser, terminal?: unknown) {
   const { company_id } = user;
   const key = readKey(terminal);
@@ -17,10 +17,7 @@ export async function visibleSessions(user: RequestUser, terminal?: unknown) {
   return { company_id, terminal_id: terminals.length > 0 ? terminals : undefined };
 }
 
-/**
- * What a session holds, method by method; nothing of it for a session that the company does not have, or that the user
- * who asks may not read.
- */
+/** Amounts of a session by payment method. Empty if the session does not exist or the user may not see it. */
 export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
   const session = await RegisterSession.findOne({
     where: { session_id: readKey(sessionId) ?? 0, ...(await visibleSessions(user)) },
@@ -48,11 +45,10 @@ export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
 }
 
 /**
- * The registers of a session in their order, with what it sold by the payment method of each. Money stays visible when
- * its method or register is gone.
+ * Registers of a session with the amounts received by their payment methods, including deleted methods and registers.
  */
 export async function getSessionMethods(session_id: number, currency: string) {
-  const sold = await findSold(session_id);
+  const sold = await findReceivedByMethod(session_id);
   const held = await RegisterSessionMethod.findAll({
     where: { session_id },
     include: { register: { columns: ['register_name'] }, paymentMethod: { columns: ['name', 'type'] } },
@@ -60,7 +56,7 @@ export async function getSessionMethods(session_id: number, currency: string) {
   });
   return held.map(({ register, paymentMethod, ...method }) => {
     const { amount, sales } = sold.get(method.payment_method_id) ?? { amount: 0, sales: 0 };
-    // What people count, whoever has paid to the cent.
+    // Rounded like displayed amounts, because the cashier compares it with the count.
     const received = asWritten(amount, currency);
     const real = method.real_amount;
     return {
@@ -76,8 +72,8 @@ export async function getSessionMethods(session_id: number, currency: string) {
   });
 }
 
-/** What the session received by each payment method. */
-async function findSold(session_id: number) {
+/** Amount and number of sales of a session by payment method. */
+async function findReceivedByMethod(session_id: number) {
   const rows = await db.select<{ method: number; amount: number; sales: number }>(
     `SELECT payments.payment_method_id AS method, SUM(payments.amount) AS amount,
        COUNT(DISTINCT payments.sale_id) AS sales

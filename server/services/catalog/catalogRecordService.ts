@@ -12,7 +12,7 @@ import { findListPage, type ListQuery } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 
-/** What a request says of a record, by the names of the columns. */
+/** Form fields by column name. */
 type Form = Record<string, unknown>;
 
 interface CatalogRecord extends ModelRecord {
@@ -22,24 +22,24 @@ interface CatalogRecord extends ModelRecord {
 }
 
 interface Kind {
-  /** What messages call one record, and many. */
+  /** Singular and plural in messages. */
   one: ActivitySubject;
   many: string;
   model: AnyModel;
-  /** What a request can set, and where a search looks. */
+  /** Columns that requests can set and that are searched. */
   fields: readonly string[];
-  /** What the select lists show. */
+  /** Columns in lists for select fields. */
   choiceFields: readonly string[];
   nameMissing: string;
-  /** Whether an empty text means that there is none. */
+  /** Stores an empty text as null. */
   emptyMeansNone?: boolean;
-  /** The pagination in the words that its lists have always had. */
-  tellPages?(pagination: ReturnType<typeof pageInfo>): object;
-  /** Runs before a record goes: refuses where others would make no sense without it, or takes it out of them. */
+  /** Converts the pagination to the format that clients of this list expect. */
+  formatPagination?(pagination: ReturnType<typeof pageInfo>): object;
+  /** Runs before a deletion. Throws if other records still need this one, or removes the references to it. */
   beforeDeletion?(key: number, companyId: number): Promise<void>;
 }
 
-/** The records of one kind that a company keeps beside its products: a name with a few texts. */
+/** CRUD service for simple catalog records: a name and a few texts. */
 export class CatalogRecordService {
   readonly kind: Kind;
 
@@ -48,7 +48,7 @@ export class CatalogRecordService {
   }
 
   async list(companyId: number, { page, limit, search, sortBy, sortOrder }: ListQuery) {
-    const { model, fields: searched, tellPages } = this.kind;
+    const { model, fields: searched, formatPagination: tellPages } = this.kind;
     const where = { company_id: requireCompanyId(companyId) };
     const wanted = { page, limit, search, sortBy, sortOrder };
     const list = await findListPage(model, wanted, { searched, where, include: WITH_COMPANY as object });
@@ -74,7 +74,7 @@ export class CatalogRecordService {
     return model.create({ ...this.#read(form), company_id: companyId }).catch(refuse);
   }
 
-  /** The changed record, and what was to change. */
+  /** Returns the changed record and the changed fields. */
   async update(companyId: number, id: unknown, form: Form) {
     const record = await this.#require(companyId, id);
     const changes = this.#read(form);
@@ -96,7 +96,7 @@ export class CatalogRecordService {
     return requireFound(record, `${capitalized(this.kind.one)} not found`);
   }
 
-  /** The fields that the form sets, as they are stored. */
+  /** Column values for the fields in the form. */
   #read(form: Form): Form {
     const { fields, emptyMeansNone } = this.kind;
     if (fields.includes('email') && form.email) requireEmailFormat(String(form.email));
@@ -106,7 +106,7 @@ export class CatalogRecordService {
   }
 }
 
-/** Nothing belongs to somebody without a company. */
+/** Company 0, of users without a company, has no records. */
 function requireCompanyId(companyId: number): number {
   if (!companyId) throw new HttpError(400, 'Company ID is required');
   return companyId;

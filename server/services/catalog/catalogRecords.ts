@@ -59,18 +59,18 @@ export const locationService = new CatalogRecordService({
   one: 'location',
   many: 'locations',
   model: Location,
-  tellPages: withOlderNames,
+  formatPagination: withOlderNames,
   fields: ['name', 'address', 'phone'],
   choiceFields: ['location_id', 'name', 'address'],
   nameMissing: 'Location name is required',
   beforeDeletion: clearLocation,
 });
 
-/** Whoever worked there works nowhere, until somebody says where. Its empty shelves go with it: no list counts them. */
+/** Removes the location from users who work there and deletes its empty stock records. Refused while it is in use. */
 async function clearLocation(location_id: number, company_id: number) {
   const isUsed =
     (await PosTerminal.count({ location_id, ...notDeleted(PosTerminal) })) > 0 ||
-    // A sale that is deleted at this moment leaves its goods here.
+    // A sale that is being deleted returns its goods to this location.
     (await PosSale.count({ company_id, location_id })) > 0 ||
     (await isInStock({ location_id }, company_id));
   if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');

@@ -5,13 +5,13 @@ import { DEFAULT_UNITS, matchDefaultUnit, SEEDED_DEFAULT_UNIT_CODES } from './de
 
 type UnitFields = Omit<Parameters<typeof MeasurementUnit.create>[0], 'company_id'>;
 
-/** Older products have only a text that names their unit. */
+/** Older products have only a text as their unit. */
 const WITHOUT_OWN_UNIT = {
   deleted_at: null,
   or: [{ inventory_unit_id: null }, { 'inventoryUnit.company_id': null }],
 };
 
-/** Runs at every start, and then mostly finds nothing to do. */
+/** Migration that runs at every start and usually has nothing to do. */
 export async function ensureCompanyUnitsForAllExistingProducts(): Promise<void> {
   const products = await Product.findAll({ where: WITHOUT_OWN_UNIT, columns: ['company_id'] });
   for (const companyId of new Set(products.map(({ company_id }) => company_id))) {
@@ -19,41 +19,41 @@ export async function ensureCompanyUnitsForAllExistingProducts(): Promise<void> 
   }
 }
 
-/** Makes units of the texts that products still have instead of one, and counts these products in them. */
+/** Creates units from the texts that older products have instead, and assigns them to these products. */
 export async function ensureCompanyUnitsFromExistingProducts(company_id: number): Promise<void> {
   await ensureDefaultUnits(company_id);
   const where = { ...WITHOUT_OWN_UNIT, company_id };
   const products = await Product.findAll({ where, columns: ['unit'] });
   for (const text of new Set(products.map(({ unit }) => unit ?? ''))) {
-    const fields = matchDefaultUnit(text) ?? unitNamed(text);
+    const fields = matchDefaultUnit(text) ?? customUnitOf(text);
     if (!fields) continue;
     const { unit_id } = await findOrCreateCompanyUnit(company_id, fields);
     await Product.update({ inventory_unit_id: unit_id }, { ...where, unit: text });
   }
 }
 
-/** Gives the company the units that each one has. */
+/** Creates the units that every company has. */
 export async function ensureDefaultUnits(companyId: number): Promise<void> {
   const units = DEFAULT_UNITS.filter(({ code }) => SEEDED_DEFAULT_UNIT_CODES.includes(code));
   for (const unit of units) await findOrCreateCompanyUnit(companyId, unit);
 }
 
-/** The company's unit of that code, as it is, or a new one. */
+/** The company's unit with this code, unchanged if it exists. */
 export async function findOrCreateCompanyUnit(company_id: number, unit: UnitFields) {
   const where = { company_id, code: unit.code as string };
   const present = await MeasurementUnit.findOne({ where });
   if (present) return present;
-  // Somebody else may make the same one at this moment.
+  // A concurrent request may create the same unit.
   await MeasurementUnit.createMany([{ ...unit, company_id }], { skipExisting: true });
   return (await MeasurementUnit.findOne({ where })) as NonNullable<typeof present>;
 }
 
-const LONGEST_SYMBOL = 20;
+const MAX_SYMBOL_LENGTH = 20;
 
-/** A unit of which only a text is known, if that can be a symbol. */
-function unitNamed(text: string): UnitFields | undefined {
+/** A unit made from a text, if it is short enough to be a symbol. */
+function customUnitOf(text: string): UnitFields | undefined {
   const name = text.trim();
-  if (!name || name.length > LONGEST_SYMBOL) return undefined;
+  if (!name || name.length > MAX_SYMBOL_LENGTH) return undefined;
   return { code: codeOf(name), name, symbol: name, family: 'other' };
 }
 

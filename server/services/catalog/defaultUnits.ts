@@ -1,6 +1,6 @@
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 
-/** Code, name, symbol, family, decimal places, whether it is the base of its family, and its place in a list. */
+/** Code, name, symbol, family, decimal places, whether it is the base unit of its family, and sort order. */
 const TABLE = [
   ['unit', 'Unidad', 'und', 'count', 0, true, 10],
   ['piece', 'Pieza', 'pz', 'count', 0, true, 20],
@@ -33,16 +33,16 @@ const toUnit = ([code, name, symbol, family, precision, is_base, sort_order]: Ro
   sort_order,
 });
 
-/** Units that a company gets when one of its products names them. */
+/** Predefined units. Most are only created when a product of the company uses them. */
 export const DEFAULT_UNITS = TABLE.map(toUnit);
 
-/** Goods whose unit nobody knows are counted in this one. */
+/** Unit of products without a known one. */
 export const PIECES = toUnit(TABLE[0]);
 
-/** The units that every company has. */
+/** Units that every company has from the start. */
 export const SEEDED_DEFAULT_UNIT_CODES: readonly string[] = ['unit', 'square_meter'];
 
-/** The unit that a text means by its code, symbol or name, in small letters or capitals. */
+/** Finds a predefined unit by code, symbol or name, ignoring case. */
 export function matchDefaultUnit(text: string) {
   const wanted = normalizeName(text);
   return DEFAULT_UNITS.find(({ code, symbol, name }) =>

@@ -7,21 +7,21 @@ import { readNumber } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { PLACE, serializeMovementForApi } from './stockMovementService.ts';
 
-const DAY = 86_400_000;
-/** A hundred years: what lies further ahead has no date of the usual form. */
-const MOST_DAYS = 36_500;
-const MOST_LOTS = 2000;
-const LONG_AGO = '1900-01-01';
+const DAY_MS = 86_400_000;
+/** A hundred years. Beyond that, dates leave the supported format. */
+const MAX_DAYS = 36_500;
+const MAX_LOTS = 2000;
+const EARLIEST_DATE = '1900-01-01';
 
-/** The entries whose goods expire within some days, as far as they are still there, the first to expire first. */
+/** Lots in stock that expire within some days, earliest first. */
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
-  const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
-  const { sql, values } = await lotsLeft(companyId, until, 'movement_id, created_at');
+  const limit = clamp(readNumber(query.limit) || 500, 1, MAX_LOTS);
+  const { sql, values } = await remainingLotsSql(companyId, until, 'movement_id, created_at');
   const rows = await db.lists(
     `SELECT movement_id ${sql} AND expiration_date >= ?
      ORDER BY expiration_date, created_at DESC, movement_id DESC LIMIT ?`,
-    [...values, query.includeExpired === 'false' ? today : LONG_AGO, limit],
+    [...values, query.includeExpired === 'false' ? today : EARLIEST_DATE, limit],
   );
   const lots = await StockMovement.findByKeys(
     rows.map(([key]) => key),
@@ -33,12 +33,12 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
   }));
 }
 
-/** Of each product the lot that expires first. One that has gone off is said, whatever lies beside it. */
+/** The lot of each product that expires first, including expired ones. */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
-  // The day and the number of a lot, as one text, so that the day brings its number along.
+  // Date and lot number in one text, so that MIN() returns the number of the earliest lot.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, '')) AS lot";
-  const { sql, values } = await lotsLeft(companyId, until, lot);
+  const { sql, values } = await remainingLotsSql(companyId, until, lot);
   const rows = await db.lists(`SELECT product_id, MIN(lot) ${sql} GROUP BY product_id`, values);
   return rows.map(([product_id, text]) => {
     const expiration_date = String(text).slice(0, 10);
@@ -48,18 +48,18 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
 }
 
 /**
- * The lots that expire until a day and of which something is left. Nobody notes from which lot goods are taken, but the
- * oldest goes first: a lot is there while its place holds more than those that last longer have brought in. Each column
- * that is asked for is sorted along with all lots.
+ * SQL for lots in stock that expire up to a day. Sales do not record lots, so the oldest is assumed to be sold first: a
+ * lot is in stock if the location holds more than all lots that expire later have delivered. Request few columns,
+ * because all lots are sorted with them.
  */
-async function lotsLeft(company_id: number, until: string, columns: string): Promise<Fragment> {
+async function remainingLotsSql(company_id: number, until: string, columns: string): Promise<Fragment> {
   const places = await Location.findAll({
     where: { company_id, ...notDeleted(Location) },
     columns: ['location_id'],
   });
   const arrived = conditionOf(StockMovement, {
     movement_type: 'IN',
-    expiration_date: atLeast(LONG_AGO),
+    expiration_date: atLeast(EARLIEST_DATE),
     location_id: places.map(({ location_id }) => location_id),
   });
   const lots = `SELECT product_id, location_id, expiration_date, ${columns},
@@ -70,8 +70,8 @@ async function lotsLeft(company_id: number, until: string, columns: string): Pro
     FROM stock_movements WHERE ${arrived.sql}`;
   const onHand = `SELECT inventory.quantity FROM inventory
     WHERE inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id`;
-  // What lies on the shelves of a company is in its catalog: nobody can delete it meanwhile. Sums may have noise behind
-  // their sixth place.
+  // Needs no check for deleted products, because products in stock cannot be deleted. The tolerance covers rounding
+  // errors beyond six decimals.
   return {
     sql: `FROM (${lots}) AS lots WHERE expiration_date <= ? AND (${onHand}) > lasting_longer + 0.0000005`,
     values: [...arrived.values, until],
@@ -80,15 +80,15 @@ async function lotsLeft(company_id: number, until: string, columns: string): Pro
 
 function readPeriod(query: Record<string, unknown>) {
   const today = businessDay();
-  const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
-  return { today, until: new Date(Date.parse(today) + days * DAY).toISOString().slice(0, 10) };
+  const days = clamp(readNumber(query.days) || 30, 0, MAX_DAYS);
+  return { today, until: new Date(Date.parse(today) + days * DAY_MS).toISOString().slice(0, 10) };
 }
 
 const clamp = (number: number, least: number, most: number) =>
   Math.trunc(Math.min(Math.max(number, least), most));
 
 function getExpirationStatus(date: string, today: string) {
-  const days = (Date.parse(date) - Date.parse(today)) / DAY;
+  const days = (Date.parse(date) - Date.parse(today)) / DAY_MS;
   const status = days < 0 ? 'expired' : days <= 7 ? 'critical' : days <= 30 ? 'warning' : 'ok';
   return { status, days_until_expiration: days };
 }

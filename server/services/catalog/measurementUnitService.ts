@@ -13,12 +13,12 @@ import {
 } from './companyUnits.ts';
 import { matchDefaultUnit, PIECES } from './defaultUnits.ts';
 
-/** What other records show of their unit. */
+/** Columns of a unit that other records include. */
 export const UNIT_SUMMARY = {
   columns: ['unit_id', 'name', 'symbol', 'family', 'allows_decimals', 'precision', 'quantity_step'],
 } as const;
 
-/** The units of a company; without one, those that are there for all. */
+/** The units of a company, or the global ones for a user without a company. */
 export async function listUnits(companyId: number, includeInactive: boolean) {
   if (companyId) await ensureCompanyUnitsFromExistingProducts(companyId);
   return MeasurementUnit.findAll({
@@ -40,12 +40,12 @@ export async function updateUnit(companyId: number, id: unknown, form: JsonRecor
   if (!unit.company_id) throw new HttpError(403, 'Global units cannot be edited here');
   const { unit_id, symbol } = unit;
   await unit.save(normalizePayload({ ...unit, ...form })).catch(refuseUnit);
-  // Each product keeps the symbol of its unit, and reports show it.
+  // Products contain a copy of the symbol, which reports show.
   if (unit.symbol !== symbol) await Product.update({ unit: unit.symbol }, { inventory_unit_id: unit_id });
   return unit;
 }
 
-/** The unit that a product means by a key or a text; pieces when it means none. */
+/** Finds the unit of a product by key or text, or creates it. Defaults to pieces. */
 export async function resolveUnit(companyId: number, key: unknown, name: unknown) {
   await ensureDefaultUnits(companyId);
   const text = readText(name)?.trim() ?? '';
@@ -56,24 +56,24 @@ export async function resolveUnit(companyId: number, key: unknown, name: unknown
   );
 }
 
-/** A company uses its own units and those that are there for all. */
-const usedBy = (companyId: number) => ({ or: [{ company_id: companyId }, { company_id: null }] });
+/** Condition for the units that a company can use: its own and the global ones. */
+const availableTo = (companyId: number) => ({ or: [{ company_id: companyId }, { company_id: null }] });
 
 export function getAccessibleById(id: unknown, companyId: number) {
-  return MeasurementUnit.findOne({ where: { unit_id: readKey(id) ?? 0, ...usedBy(companyId) } });
+  return MeasurementUnit.findOne({ where: { unit_id: readKey(id) ?? 0, ...availableTo(companyId) } });
 }
 
-/** The company's own units come first. */
+/** Prefers the company's own units. */
 function findBySymbolOrCode(text: string, companyId: number) {
   const named = { or: [{ code: text.toLowerCase() }, { symbol: text }, { name: text }] };
   return MeasurementUnit.findOne({
-    where: { and: [usedBy(companyId), named] },
+    where: { and: [availableTo(companyId), named] },
     order: { company_id: 'desc', sort_order: 'asc', unit_id: 'asc' },
   });
 }
 
 const FAMILIES = ['count', 'weight', 'volume', 'length', 'surface', 'package', 'other'];
-const MOST_PLACES = 6;
+const MAX_DECIMALS = 6;
 
 function normalizePayload(form: JsonRecord) {
   const name = writtenText(form.name);
@@ -97,7 +97,7 @@ function normalizePayload(form: JsonRecord) {
     symbol,
     family,
     allows_decimals,
-    precision: Math.min(Math.max(precision, 0), MOST_PLACES),
+    precision: Math.min(Math.max(precision, 0), MAX_DECIMALS),
     quantity_step,
     is_base: readFlag(form.is_base, false),
     is_active: readFlag(form.is_active, true),

@@ -6,11 +6,11 @@ import { readNumber, readText } from '../../utils/input.ts';
 
 type Row = RecordOf<typeof StockMovement>;
 
-/** What people write down by hand; sales record their own movements. */
+/** Types for manual movements. Sales create their own. */
 const MANUAL_TYPES = ['OPENING_STOCK', 'ADJUSTMENT', 'TRANSFER', 'ORDER_PURCHASE'];
 const ENTRY_TYPES = ['OPENING_STOCK', 'ORDER_PURCHASE'];
 
-/** What a request says of a movement, all but its place. */
+/** Reads and checks a manual movement, apart from its product and location. */
 export function readMovement(form: Record<string, unknown>) {
   const quantity = roundQuantity(readNumber(form.quantity) ?? 0);
   const movement_type = readText(form.movement_type)?.toUpperCase() ?? '';
@@ -38,7 +38,7 @@ export function readMovement(form: Record<string, unknown>) {
   const isEntry = movement_type === 'IN';
   return {
     quantity,
-    // The model refuses what is neither an entry nor an exit.
+    // The model refuses other values.
     movement_type: movement_type as Row['movement_type'],
     reference_type: reference_type as Row['reference_type'],
     reference_id: (form.reference_id || null) as Row['reference_id'],

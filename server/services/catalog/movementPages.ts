@@ -3,7 +3,7 @@ import { BY_LOCATION, BY_PRODUCT, BY_TIME } from '../../model/catalog/stockMovem
 import type { Page } from '../../utils/pagination.ts';
 import { findLocationKeys } from './stockService.ts';
 
-/** What the journal can be narrowed by, as its columns hold it. */
+/** Filters of the movement list, by column. */
 export interface MovementFilters {
   product_id?: number;
   location_id?: number;
@@ -11,13 +11,13 @@ export interface MovementFilters {
   reference_type?: string;
 }
 
-/** So many movements are sorted in a moment. Of more, the wanted ones soon turn up among all in the order of time. */
-const FEW = 100_000;
+/** Up to this number, sorting is fast. With more movements, reading in order of time and skipping others is faster. */
+const MAX_SORTED_ROWS = 100_000;
 
-/** The keys of a page of a company's movements, the newest first, and how many there are in all. */
+/** Keys on a page of a company's movements, newest first, and the total number. */
 export async function findMovementPage(companyId: number, filters: MovementFilters, { page, limit }: Page) {
   const locations = await findLocationKeys(companyId);
-  const strangers = await findStrangers(companyId, locations);
+  const strangers = await findForeignProducts(companyId, locations);
   const given = { ...filters, locations, strangers };
   const conditions = [
     'location_id IN (:locations)',
@@ -34,13 +34,13 @@ export async function findMovementPage(companyId: number, filters: MovementFilte
   const size = Math.min(limit, total - offset);
   if (size <= 0) return { total, keys: [] };
 
-  // Nobody waits for the last page: the nearer end of the journal is read.
+  // Reads from the nearer end of the list, so that late pages are as fast as early ones.
   const behind = total - offset - size;
   const isFromEnd = offset > behind;
-  const way = isFromEnd ? 'ASC' : 'DESC';
+  const direction = isFromEnd ? 'ASC' : 'DESC';
   const rows = await db.lists(
-    `${read('movement_id', total > FEW ? BY_TIME : nearest)}
-     ORDER BY created_at ${way}, movement_id ${way} LIMIT :size OFFSET :skipped`,
+    `${read('movement_id', total > MAX_SORTED_ROWS ? BY_TIME : nearest)}
+     ORDER BY created_at ${direction}, movement_id ${direction} LIMIT :size OFFSET :skipped`,
     { ...given, size, skipped: isFromEnd ? behind : offset },
   );
   const keys = rows.map(([key]) => key);
@@ -48,10 +48,10 @@ export async function findMovementPage(companyId: number, filters: MovementFilte
 }
 
 /**
- * Products of other companies that an earlier version moved at these locations: hardly ever any. To look for them spares
- * a visit to the product of each movement.
+ * Products of other companies with movements at these locations, which only an earlier version allowed. Excluding these
+ * few avoids reading the product of each movement.
  */
-async function findStrangers(companyId: number, locations: number[]) {
+async function findForeignProducts(companyId: number, locations: number[]) {
   const rows = await db.lists(
     `SELECT product_id FROM products WHERE company_id <> :companyId AND EXISTS (
        SELECT 1 FROM stock_movements AS movements

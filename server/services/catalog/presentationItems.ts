@@ -6,12 +6,12 @@ import { readFlag, readNumber, readText } from '../../utils/input.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 import { getAccessibleById } from './measurementUnitService.ts';
 
-/** What a request says of a presentation. */
+/** Form fields of a presentation. */
 export type PresentationForm = Record<string, unknown>;
 export type Presentation = RecordOf<typeof ProductPresentation>;
 export type PresentationItem = ReturnType<typeof normalizePresentationPayload>;
 
-const YES = /^(true|1|yes)$/i;
+const TRUE_PATTERN = /^(true|1|yes)$/i;
 
 export function normalizePresentationPayload(form: PresentationForm) {
   const name = readText(form.name) ?? '';
@@ -30,16 +30,16 @@ export function normalizePresentationPayload(form: PresentationForm) {
     equivalence_units,
     sale_price,
     barcode: form.barcode ? String(form.barcode) : null,
-    is_default: readFlag(form.is_default, false, YES),
-    is_active: readFlag(form.is_active, true, YES),
-    allows_decimal_quantity: readFlag(form.allows_decimal_quantity, null, YES),
+    is_default: readFlag(form.is_default, false, TRUE_PATTERN),
+    is_active: readFlag(form.is_active, true, TRUE_PATTERN),
+    allows_decimal_quantity: readFlag(form.allows_decimal_quantity, null, TRUE_PATTERN),
     quantity_step: quantity_step > 0 ? quantity_step : null,
   };
 }
 
 /**
- * The item with its unit, if the company may use it, and what the unit says of quantities where the item is silent. One
- * of many is refused where it names a unit in vain.
+ * Adds the unit, if the company can use it, and its defaults for quantities. An unknown unit is ignored, but refused
+ * when many presentations are saved at once.
  */
 export async function withUnit(companyId: number, item: PresentationItem, isOneOfMany = false) {
   const wanted = item.presentation_unit_id ?? 0;
@@ -53,7 +53,7 @@ export async function withUnit(companyId: number, item: PresentationItem, isOneO
   };
 }
 
-/** Names differ in more than capitals, among the items and from the other presentations of the product. */
+/** Names must be unique within the product, ignoring case. */
 export function ensureNoDuplicateNames(items: PresentationItem[], stored: Presentation[]) {
   const names = new Set(items.map(({ name }) => normalizeName(name)));
   if (names.size < items.length) {

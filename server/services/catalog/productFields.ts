@@ -8,14 +8,14 @@ import { resolveUnit } from './measurementUnitService.ts';
 type Row = RecordOf<typeof Product>;
 type PlainField = 'category_id' | 'sku' | 'name' | 'description' | 'cost_price' | 'selling_price' | 'image';
 
-/** What a request says of a product. */
+/** Form fields of a product. */
 export interface ProductForm extends Partial<Pick<Row, PlainField>> {
   item_type?: unknown;
   inventory_unit_id?: unknown;
   unit?: unknown;
 }
 
-/** The fields that the form sets, tested and complete. What it leaves out is undefined. */
+/** Reads and checks the fields in the form. Missing ones are undefined. */
 export async function readFields(companyId: number, form: ProductForm, stored?: Row) {
   const { category_id, sku, name, description, cost_price, selling_price, image } = form;
   requirePrice('Cost', cost_price);
@@ -44,7 +44,7 @@ function requirePrice(kind: string, price: unknown) {
   if (Number(price) < 0) throw new HttpError(400, `${kind} price must be greater than or equal to 0`);
 }
 
-/** The unit that the form names. A service may have none; goods are always counted in something. */
+/** Unit in the form. Services may have none, but goods always get one. */
 async function readUnit(
   companyId: number,
   { inventory_unit_id, unit, item_type }: ProductForm,

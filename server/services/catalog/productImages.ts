@@ -4,14 +4,17 @@ import { Product } from '../../model/catalog/product.ts';
 import { getUploadsDir } from '../../utils/pathUtils.ts';
 
 const FOLDER = 'products';
-const UPLOADED = /^\/uploads\/products\/(?!\.{1,2}$)([^/\\]+)$/;
+const UPLOADED_PATTERN = /^\/uploads\/products\/(?!\.{1,2}$)([^/\\]+)$/;
 
-/** What a product keeps of its uploaded image. */
+/** Path of an uploaded image, as stored in the product. */
 export const productImagePath = (fileName: string) => `/uploads/${FOLDER}/${fileName}`;
 
-/** Call this when a product shows the image no longer. Another one may, and many images are not ours. */
+/**
+ * Deletes the file of an image that a product no longer uses, unless other products do. Images with external URLs are
+ * ignored.
+ */
 export async function deleteProductImageFile(image: string | null): Promise<void> {
-  const [, fileName] = UPLOADED.exec(image ?? '') ?? [];
+  const [, fileName] = UPLOADED_PATTERN.exec(image ?? '') ?? [];
   if (!fileName) return;
   try {
     if (await Product.count({ image })) return;

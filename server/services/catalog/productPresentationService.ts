@@ -36,7 +36,7 @@ export async function createPresentation(companyId: number, form: PresentationFo
   return saveOne(companyId, form.product_id, form);
 }
 
-/** Changes what the form names. A presentation stays with its product. */
+/** Changes the fields in the form, but not the product. */
 export async function updatePresentation(companyId: number, id: unknown, form: PresentationForm) {
   const { presentation_id, product_id } = await getPresentation(companyId, id);
   return saveOne(companyId, product_id, form, presentation_id);
@@ -47,7 +47,7 @@ export async function removePresentation(companyId: number, id: unknown) {
   await presentation.destroy();
 }
 
-/** Makes the given presentations the only ones of the product. */
+/** Replaces all presentations of the product. */
 export async function bulkSave(companyId: number, productId: unknown, forms: unknown) {
   requireTarget(companyId, productId);
   if (!Array.isArray(forms) || forms.length === 0) {
@@ -67,7 +67,7 @@ export async function bulkSave(companyId: number, productId: unknown, forms: unk
   return getByProduct(companyId, productId);
 }
 
-/** Adds a presentation, or changes the one with the key. */
+/** Adds a presentation, or changes the one with `presentation_id`. */
 async function saveOne(
   companyId: number,
   productId: unknown,
@@ -92,14 +92,14 @@ function requireTarget(companyId: number, productId: unknown) {
   if (!companyId) throw new HttpError(400, 'company_id is required');
 }
 
-/** What the product has. Nobody else changes it before the transaction ends. */
+/** Presentations of a product, locked until the transaction ends. */
 async function lockPresentations(company_id: number, productId: unknown) {
   const { product_id } = await requireProduct(company_id, productId, { lock: true });
   const owner = { company_id, product_id };
   return { owner, stored: await ProductPresentation.findAll({ where: owner }) };
 }
 
-/** Changes the stored presentation that the item names, or adds a new one. */
+/** Updates the stored presentation with the item's id, or adds a new one. */
 async function store(
   item: PresentationItem,
   stored: Presentation[],

@@ -17,9 +17,15 @@ import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';
 import { isInStock } from './stockService.ts';
 
-const GROUPED = { category: { columns: ['category_id', 'name'] }, inventoryUnit: UNIT_SUMMARY } as const;
-const RELATED = { company: { columns: ['company_id', 'name'] }, ...GROUPED } as const;
-const PRICED = { columns: ['name', 'equivalence_units', 'sale_price', 'is_active'] } as const;
+const WITH_CATEGORY_AND_UNIT = {
+  category: { columns: ['category_id', 'name'] },
+  inventoryUnit: UNIT_SUMMARY,
+} as const;
+const WITH_COMPANY_CATEGORY_AND_UNIT = {
+  company: { columns: ['company_id', 'name'] },
+  ...WITH_CATEGORY_AND_UNIT,
+} as const;
+const PRESENTATION_SUMMARY = { columns: ['name', 'equivalence_units', 'sale_price', 'is_active'] } as const;
 
 export function listProducts(companyId: number, query: ListQuery) {
   const { page, limit, search, sortBy, sortOrder, category_id } = query;
@@ -27,12 +33,17 @@ export function listProducts(companyId: number, query: ListQuery) {
   return findListPage(
     Product,
     { page, limit, search, sortBy, sortOrder, ...filters },
-    { searched: ['name', 'description', 'sku'], where: productsOf(companyId), include: RELATED },
+    {
+      searched: ['name', 'description', 'sku'],
+      where: productsOf(companyId),
+      include: WITH_COMPANY_CATEGORY_AND_UNIT,
+    },
   );
 }
 
 /**
- * All that can be chosen, or what the keys name of it, by name; with a location, only what is there and how much of it.
+ * Products for select fields, by name, restricted to `keys` if given. With a location, only those in stock there, with
+ * their quantities, and services.
  */
 export async function getAllForDropdown(companyId: number, query: ListQuery, keys?: readonly number[]) {
   const text = containing(query.search);
@@ -56,20 +67,20 @@ export async function getAllForDropdown(companyId: number, query: ListQuery, key
       'category_id',
       'image',
     ],
-    include: GROUPED,
+    include: WITH_CATEGORY_AND_UNIT,
     order: { name: 'asc', product_id: 'asc' },
   });
   const locationId = leadingInteger(query.location_id);
   if (locationId === undefined) return choices;
 
   const stock = await findStockAt(locationId, keys);
-  const offered = await findOffered(companyId, keys);
+  const offered = await findActivePresentations(companyId, keys);
   return choices.flatMap(choice => {
     if (choice.item_type === 'service') return choice;
     const available_quantity = stock.get(choice.product_id);
     if (!available_quantity) return [];
     const presentations = offered.get(choice.product_id);
-    // Tills of earlier versions are told only that there are some, and ask for them.
+    // Clients of earlier versions read only `has_presentations`, and then request the presentations.
     return Object.assign(choice, {
       available_quantity,
       presentations,
@@ -78,8 +89,8 @@ export async function getAllForDropdown(companyId: number, query: ListQuery, key
   });
 }
 
-/** The forms in which products are sold, the main one of each first. */
-async function findOffered(company_id: number, product_id?: readonly number[]) {
+/** Active presentations by product, the default one first. */
+async function findActivePresentations(company_id: number, product_id?: readonly number[]) {
   const rows = await ProductPresentation.findAll({
     where: { company_id, product_id, is_active: true },
     columns: [
@@ -97,7 +108,7 @@ async function findOffered(company_id: number, product_id?: readonly number[]) {
   return Map.groupBy(rows, row => row.product_id);
 }
 
-/** How much there is of each product that is at the location at all. */
+/** Quantities by product, for products in stock at the location. */
 async function findStockAt(location_id: number, product_id?: readonly number[]) {
   const where = { location_id, product_id, quantity: above(0) };
   const rows = await Inventory.findAll({ where, columns: ['product_id', 'quantity'] });
@@ -106,11 +117,13 @@ async function findStockAt(location_id: number, product_id?: readonly number[]) 
 
 export async function getProduct(companyId: number, id: unknown) {
   const where = { ...productsOf(companyId), product_id: readKey(id) ?? 0 };
-  const include = { ...RELATED, presentations: PRICED };
+  const include = { ...WITH_COMPANY_CATEGORY_AND_UNIT, presentations: PRESENTATION_SUMMARY };
   return requireFound(await Product.findOne({ where, include }), 'Product not found');
 }
 
-/** The bare product. With a lock, nobody else changes it or its presentations before the transaction ends. */
+/**
+ * The product without related records. With `lock`, it and its presentations stay unchanged until the transaction ends.
+ */
 export async function requireProduct(companyId: number, id: unknown, { lock = false } = {}) {
   return requireFound(await findOwn(Product, id, companyId, { lock }), 'Product not found');
 }
@@ -126,7 +139,7 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
   const product = await requireProduct(companyId, id, { lock: true });
   const { image } = product;
   const changes = await readFields(companyId, form, product);
-  const following = await findFollowing(product);
+  const following = await findPresentationsFollowingPrice(product);
   await product.save(changes).catch(refuse);
   for (const presentation of following) {
     const sale_price = product.selling_price ?? presentation.sale_price;
@@ -136,13 +149,16 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
   return { record: product, changes };
 }
 
-/** The presentations that go along when the product gets another price. */
-async function findFollowing(product: RecordOf<typeof Product>) {
+/** Presentations whose price follows that of the product. */
+async function findPresentationsFollowingPrice(product: RecordOf<typeof Product>) {
   const presentations = await ProductPresentation.findAll({ where: { product_id: product.product_id } });
   return presentations.filter(each => followsPrice(each, product));
 }
 
-/** A product that others name stays for them, with its name and picture, and frees its SKU. */
+/**
+ * Deletes a product that is not in stock. If other records refer to it, it is only marked as deleted and keeps its name
+ * and image for them, but its SKU becomes available.
+ */
 export async function deleteProduct(companyId: number, id: unknown) {
   const { product_id, name, sku, image } = await requireProduct(companyId, id, { lock: true });
   if (await isInStock({ product_id }, companyId)) {

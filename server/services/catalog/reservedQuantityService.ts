@@ -9,16 +9,16 @@ import { leadingInteger } from '../../utils/pagination.ts';
 import { refuse } from '../refuse.ts';
 import { findLocationKeys, requirePlace, type StockPlace } from './stockService.ts';
 
-const stockOf = async (companyId: number, query: Record<string, unknown>) => ({
+const stockCondition = async (companyId: number, query: Record<string, unknown>) => ({
   product_id: leadingInteger(query.product_id) || undefined,
   location_id: leadingInteger(query.location_id) || undefined,
   'product.and': [productsOf(companyId)],
   and: [{ location_id: await findLocationKeys(companyId) }],
 });
 
-/** What is there of each product in all, without what is reserved. Products of which nothing is left are missing. */
+/** Available quantity of each product in all locations, without reserved stock. Products with none are left out. */
 export async function getAvailableTotals(companyId: number, query: Record<string, unknown>) {
-  const { sql, values } = conditionOf(Inventory, await stockOf(companyId, query));
+  const { sql, values } = conditionOf(Inventory, await stockCondition(companyId, query));
   const rows = await db.lists(
     `SELECT product_id, SUM(quantity - COALESCE(reserved_quantity, 0)) FROM inventory
      WHERE quantity > COALESCE(reserved_quantity, 0) AND ${sql} GROUP BY product_id`,
@@ -30,11 +30,11 @@ export async function getAvailableTotals(companyId: number, query: Record<string
   }));
 }
 
-/** What is reserved of a company's stock, and what that leaves. With `include_all` also where nothing is. */
+/** Reserved and available stock of a company. With `include_all`, also where nothing is reserved. */
 export async function getReservedQuantities(companyId: number, query: Record<string, unknown>) {
   const rows = await Inventory.findAll({
     where: {
-      ...(await stockOf(companyId, query)),
+      ...(await stockCondition(companyId, query)),
       reserved_quantity: query.include_all === 'true' ? undefined : above(0),
     },
     include: { product: { columns: ['name', 'sku'] }, location: { columns: ['name'] } },
@@ -48,7 +48,7 @@ export async function getReservedQuantities(companyId: number, query: Record<str
   });
 }
 
-/** Sets what is reserved of each product at each location, for all of them or for none. */
+/** Sets reserved quantities by product and location, all in one transaction. */
 export async function updateReservedQuantities(companyId: number, items: unknown) {
   if (!Array.isArray(items)) throw new HttpError(400, 'reserved_quantities array is required');
   const stored = [];
@@ -69,7 +69,7 @@ function readReservation(item: Record<string, unknown> | null) {
   return { product_id, location_id, quantity: roundQuantity(reserved) };
 }
 
-/** The location may not have had the product yet. */
+/** Creates the stock record if the location has not had the product yet. */
 async function reserve(place: StockPlace, reserved_quantity: number) {
   const created = (await Inventory.update({ reserved_quantity }, place)) === 0;
   if (created) await Inventory.upsert({ ...place, reserved_quantity });

@@ -3,37 +3,38 @@ import { TooLongError } from '../../lib/errors.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getAllForDropdown } from './productService.ts';
 
-/** Whoever has missed more of the own shelf reads all of it. */
-const MOST_CHANGES = 5000;
-const MOST_PRODUCTS = 500;
-/** So many movements of all shops are looked through in a moment. */
-const MOST_MOVEMENTS = 100_000;
-/** On MySQL a sale may be stored a moment after one with higher keys. The last changes are told again. */
-const LATE = db.dialect === 'mysql' ? 500 : 0;
+/** With more changes, the client reads the whole list again. */
+const MAX_CHANGES = 5000;
+const MAX_PRODUCTS = 500;
+/** Limits the scan, which includes the movements of all companies. */
+const MAX_MOVEMENTS = 100_000;
+/** On MySQL, transactions commit out of order, so the last changes are sent again. */
+const KEY_OVERLAP = db.dialect === 'mysql' ? 500 : 0;
 
-/** The last movement of stock and the last change of the catalog that a till knows. */
+/** Sync position of a client: keys of the last stock movement and catalog change that it knows. */
 interface Mark {
   movement: number;
   change: number;
 }
 
 /**
- * What has happened on the shelf of a location since a till asked last: the keys of the products that may have changed,
- * and those of them that lie there now. Without a mark, or with one that is too old, nothing but the new mark is told.
+ * Delta sync of the products for sale at a location: keys of the products that may have changed since `since`, and the
+ * current data of those in stock. Without a position, or with an old one, only the new position is returned, and the
+ * client reads the whole list.
  */
 export async function readShelfChanges(companyId: number, query: Record<string, unknown>) {
   const location_id = readKey(query.location_id) ?? 0;
-  // The mark is older than what is read after it: what happens between them is told again next time.
+  // Read before the changes, so that changes made meanwhile are sent again next time and none is lost.
   const newest = await readNewestMark();
   const mark = `${newest.movement}-${newest.change}`;
   const since = readMark(query.since);
   const keys = since && (await findChanged(companyId, location_id, since, newest));
-  if (!keys || keys.length > MOST_PRODUCTS) return { mark };
+  if (!keys || keys.length > MAX_PRODUCTS) return { mark };
   if (keys.length === 0) return { mark, changed: keys, products: [] };
   try {
     return { mark, changed: keys, products: await getAllForDropdown(companyId, { location_id }, keys) };
   } catch (error) {
-    // A second try would ask for the same.
+    // Repeating the request would fail again, so the client reads the whole list.
     if (error instanceof TooLongError) return { mark };
     throw error;
   }
@@ -51,11 +52,14 @@ function readMark(text: unknown): Mark | undefined {
   return movement && change ? { movement: Number(movement), change: Number(change) } : undefined;
 }
 
-/** None when there are too many, or when something has changed that many products show: a category or a unit. */
+/**
+ * Keys of changed products; undefined if there are too many, or after a change that affects many products, such as that
+ * of a category or unit.
+ */
 async function findChanged(company_id: number, location_id: number, since: Mark, newest: Mark) {
   const missed = newest.movement - since.movement;
-  // A mark from the future belongs to a database that was replaced by an older copy.
-  if (missed > MOST_MOVEMENTS || missed < 0 || newest.change < since.change) return;
+  // A position ahead of the database means that the database was restored from a backup.
+  if (missed > MAX_MOVEMENTS || missed < 0 || newest.change < since.change) return;
   const rows = await db.lists(
     `SELECT product_id FROM stock_movements
      WHERE movement_id > :movement - :late AND COALESCE(location_id, 0) = :location_id
@@ -64,9 +68,9 @@ async function findChanged(company_id: number, location_id: number, since: Mark,
      WHERE company_id = :company_id AND change_id > :change - :late
        AND (product_id IS NOT NULL OR change_id > :change)
      LIMIT :most`,
-    { ...since, late: LATE, location_id, company_id, most: MOST_CHANGES },
+    { ...since, late: KEY_OVERLAP, location_id, company_id, most: MAX_CHANGES },
   );
-  if (rows.length === MOST_CHANGES) return;
+  if (rows.length === MAX_CHANGES) return;
   const keys = new Set(rows.map(([key]) => key));
   return keys.has(null) ? undefined : ([...keys] as number[]);
 }

@@ -8,7 +8,7 @@ import { readMovement } from './movementForm.ts';
 import { findMovementPage, type MovementFilters } from './movementPages.ts';
 import { addStock, findStock, requirePlace, type StockPlace, takeStock } from './stockService.ts';
 
-/** What a movement shows of its product and location. */
+/** Related records that movements include. */
 export const PLACE = {
   product: { columns: ['product_id', 'name', 'sku'] },
   location: { columns: ['location_id', 'name'] },
@@ -19,14 +19,14 @@ interface Served {
   created_at: string;
 }
 
-/** Early sales called their exits "ORDER_SELL". */
+/** Converts a movement for responses. Old sales are stored with the type "ORDER_SELL". */
 export const serializeMovementForApi = <Movement extends Served>(movement: Movement) => ({
   ...movement,
   reference_type: movement.reference_type === 'ORDER_SELL' ? 'POS_SALE' : movement.reference_type,
   created_at: formatBusinessDateTimeForApi(movement.created_at),
 });
 
-/** A page of a company's movements, the newest first. */
+/** A page of a company's movements, newest first. */
 export async function listMovements(companyId: number, query: Record<string, unknown>) {
   const page = readPage(query);
   const { keys, total } = await findMovementPage(companyId, readFilters(query), page);
@@ -37,16 +37,16 @@ export async function listMovements(companyId: number, query: Record<string, unk
 const readId = (value: unknown) => readKey(value) ?? 0;
 const FILTERS = { product_id: readId, location_id: readId, movement_type: String, reference_type: String };
 
-/** The filters that the query does not leave empty. */
+/** Filters in the query, without empty ones. */
 function readFilters(query: Record<string, unknown>): MovementFilters {
   const given = Object.entries(FILTERS).filter(([name]) => query[name]);
   return Object.fromEntries(given.map(([name, read]) => [name, read(query[name])]));
 }
 
-/** Stores a movement that somebody writes down by hand, together with what it does to the stock. */
+/** Creates a manual movement and updates the stock. */
 export async function createMovement(form: Record<string, unknown>, user: RequestUser) {
   const movement = readMovement(form);
-  return storeMovement(form, movement, user).catch(reportAs('Error creating stock movement'));
+  return storeMovement(form, movement, user).catch(rethrowWithPrefix('Error creating stock movement'));
 }
 
 async function storeMovement(
@@ -79,17 +79,17 @@ async function moveStock(place: StockPlace, movement: { quantity: number; moveme
   throw new HttpError(400, reason);
 }
 
-/** What lies at a place, reserved or not. */
+/** Quantity of a product at a location, including reserved stock. */
 export async function getInventoryQuantity(
   place: { product_id?: unknown; location_id?: unknown },
   companyId: number,
 ): Promise<number> {
-  const ownPlace = await requirePlace(place, companyId).catch(reportAs('Error fetching inventory'));
+  const ownPlace = await requirePlace(place, companyId).catch(rethrowWithPrefix('Error fetching inventory'));
   return (await findStock(ownPlace)) ?? 0;
 }
 
-/** Puts what was tried in front of why it was refused. */
-function reportAs(failure: string) {
+/** Error handler for `catch`: prefixes the message of a refusal with the failed action. */
+function rethrowWithPrefix(failure: string) {
   return (error: unknown): never => {
     if (error instanceof HttpError) throw new HttpError(error.status, `${failure}: ${error.message}`);
     if (error instanceof ModelValidationError) throw new HttpError(400, `${failure}: ${error.message}`);

@@ -11,36 +11,36 @@ export type StockPlace = {
   location_id: number;
 };
 
-const CHANGED = 'ROUND(COALESCE(quantity, 0) + :change, 6)';
-// What arrives is counted also where an old record holds less than nothing.
-const CHANGE = `UPDATE inventory SET quantity = ${CHANGED}, last_updated = :now
-  WHERE product_id = :product_id AND location_id = :location_id AND (:change > 0 OR ${CHANGED} >= 0)`;
+const changedQuantitySql = 'ROUND(COALESCE(quantity, 0) + :change, 6)';
+// Adding is also allowed when an old record is negative.
+const changeStockSql = `UPDATE inventory SET quantity = ${changedQuantitySql}, last_updated = :now
+  WHERE product_id = :product_id AND location_id = :location_id AND (:change > 0 OR ${changedQuantitySql} >= 0)`;
 
-/** Tells whether the place had the product, and enough of it. */
+/** Changes the stock. False if there is no stock record, or too little stock. */
 async function changeStock(place: StockPlace, change: number): Promise<boolean> {
-  const { changes } = await db.run(CHANGE, { ...place, change, now: formatBusinessDateTime() });
+  const { changes } = await db.run(changeStockSql, { ...place, change, now: formatBusinessDateTime() });
   return changes > 0;
 }
 
-/** Takes a quantity from the stock of a place, and tells whether there was enough. Reserved stock counts. */
+/** Removes a quantity from the stock. False if there is not enough. Reserved stock can be taken, too. */
 export const takeStock = (place: StockPlace, quantity: number) => changeStock(place, -quantity);
 
-/** Adds a quantity to the stock of a place, which may not have had the product yet. */
+/** Adds a quantity to the stock, and creates the stock record if necessary. */
 export async function addStock(place: StockPlace, quantity: number): Promise<void> {
   if (await changeStock(place, quantity)) return;
   await Inventory.createMany([place], { skipExisting: true });
   await changeStock(place, quantity);
 }
 
-/** What lies at a place; nothing when it never had the product. */
+/** Quantity of a product at a location; undefined without a stock record. */
 export async function findStock({ product_id, location_id }: StockPlace): Promise<number | undefined> {
   const row = await Inventory.findOne({ where: { product_id, location_id }, columns: ['quantity'] });
   return row && (row.quantity ?? 0);
 }
 
 /**
- * Whether a product lies anywhere, or a location holds anything. What belongs to a service, or to a product or
- * location that was deleted, is out of everybody's reach and does not count.
+ * True if a product is in stock anywhere, or a location has any stock. Services, and deleted products and locations, do
+ * not count, because their stock cannot be removed.
  */
 export async function isInStock(part: Partial<StockPlace>, companyId: number): Promise<boolean> {
   const stock = await Inventory.count({
@@ -52,7 +52,7 @@ export async function isInStock(part: Partial<StockPlace>, companyId: number): P
   return stock > 0;
 }
 
-/** The place that a request names, if both its product and its location are the company's. */
+/** Reads product and location from a request. Both must belong to the company. */
 export async function requirePlace(
   { product_id, location_id }: { [Key in keyof StockPlace]?: unknown },
   companyId: number,
@@ -62,7 +62,7 @@ export async function requirePlace(
   return { product_id: product.product_id, location_id: location.location_id };
 }
 
-/** Few keys, with which a database finds the stock of a company without a look at that of others. */
+/** Location keys of a company. Conditions with these few keys let databases find its stock by index. */
 export async function findLocationKeys(companyId: number): Promise<number[]> {
   const rows = await Location.findAll({ where: { company_id: companyId }, columns: ['location_id'] });
   return rows.map(({ location_id }) => location_id);

@@ -23,16 +23,16 @@ export async function listConnections(companyId: number, includeInactive: boolea
 }
 
 export function createConnection(companyId: number, form: ConnectionForm) {
-  return change(companyId, async () => {
+  return saveConnection(companyId, async () => {
     const columns = readForm(form);
     await requireUnit(companyId, form);
     return WeightDeviceConnection.create({ ...columns, company_id: companyId });
   });
 }
 
-/** Changes what the form names. A configuration takes the place of the whole stored one. */
+/** Changes the fields in the form. `config` replaces the whole stored configuration. */
 export function updateConnection(companyId: number, id: unknown, form: ConnectionForm) {
-  return change(companyId, async () => {
+  return saveConnection(companyId, async () => {
     const connection = await requireConnection(companyId, id);
     const stored = serialize(connection);
     const columns = readForm({ ...stored, ...form, config: form.config ?? stored.config });
@@ -47,11 +47,12 @@ export async function removeConnection(companyId: number, id: unknown): Promise<
   await connection.destroy();
 }
 
-/** Takes one reading and keeps it as the last one. */
+/** Reads the weight from a scale and stores it as the last reading. */
 export async function readConnection(companyId: number, id: unknown) {
   const connection = await requireConnection(companyId, id);
   if (!connection.is_active) throw new HttpError(409, 'Weight connector is inactive');
-  // Any address may stand in a connection, and the server reaches more of them than a stranger should.
+  // The configured address could be any that the server can reach, such as internal services, so only the company that
+  // runs the server may read from it.
   if (connection.device_type !== 'mock') {
     await requireOwnerCompany(companyId, 'Only the company that runs this server can read its scales');
   }
@@ -66,7 +67,7 @@ export async function readConnection(companyId: number, id: unknown) {
   };
 }
 
-/** The same, for whoever sets the scale up: a failure also tells what the scale said. */
+/** Like `readConnection`, for setting up a scale: an error includes the raw response of the scale. */
 export async function testConnection(companyId: number, id: unknown) {
   try {
     const read = await readConnection(companyId, id);
@@ -92,9 +93,9 @@ async function requireUnit(companyId: number, { unit_id }: ConnectionForm) {
 
 type Changed = Pick<Awaited<ReturnType<typeof requireConnection>>, 'connection_id' | 'is_default'>;
 
-/** Stores a connection. Where it is the default one, no other stays it. */
-async function change(companyId: number, save: () => Promise<Changed>) {
-  // One change at a time, or two scales could become the default.
+/** Saves a connection. If it is the default one, others lose this status. */
+async function saveConnection(companyId: number, save: () => Promise<Changed>) {
+  // The lock serializes changes, so that two connections cannot both become the default.
   await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
   const { connection_id, is_default } = await save().catch(refuse);
   const others = { company_id: companyId, is_default: true, connection_id: not(connection_id) };
@@ -102,7 +103,7 @@ async function change(companyId: number, save: () => Promise<Changed>) {
   return serialize(await requireConnection(companyId, connection_id));
 }
 
-/** A connection as it is served, with its configuration as an object. */
+/** A connection in responses, with its configuration as an object. */
 function serialize<Stored extends { config_json: string }>({ config_json, ...connection }: Stored) {
   return { ...connection, config: parseConfig(config_json) };
 }

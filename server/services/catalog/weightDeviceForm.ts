@@ -4,21 +4,21 @@ import { type JsonRecord, readFlag, readText } from '../../utils/input.ts';
 import { type DeviceConfig, deviceSettings } from './weightDevices.ts';
 import { readDecimalComma } from './weightParser.ts';
 
-/** What a request says of a connection. */
+/** Form fields of a connection. */
 export interface ConnectionForm extends JsonRecord {
   config?: DeviceConfig | null;
 }
 
-const LONGEST_NAME = 120;
+const MAX_NAME_LENGTH = 120;
 
-/** The columns that a form means; whether its unit exists remains to be seen. */
+/** Reads and checks the columns of a connection, but not whether the unit exists. */
 export function readForm(form: ConnectionForm) {
   const name = readText(form.name)?.trim() ?? '';
-  if (!name || name.length > LONGEST_NAME) {
-    throw new HttpError(400, `Connection name is required and must be ${LONGEST_NAME} characters or less`);
+  if (!name || name.length > MAX_NAME_LENGTH) {
+    throw new HttpError(400, `Connection name is required and must be ${MAX_NAME_LENGTH} characters or less`);
   }
-  const device_type = readWord(form.device_type, DEVICE_TYPES, 'Invalid connector type');
-  const parser_mode = readWord(form.parser_mode, PARSER_MODES, 'Invalid parser mode');
+  const device_type = readEnumValue(form.device_type, DEVICE_TYPES, 'Invalid connector type');
+  const parser_mode = readEnumValue(form.parser_mode, PARSER_MODES, 'Invalid parser mode');
   const parser_regex = readText(form.parser_regex)?.trim() || null;
   if (parser_mode === 'regex' && !parser_regex) {
     throw new HttpError(400, 'A parser regex is required when parser mode is regex');
@@ -36,7 +36,7 @@ export function readForm(form: ConnectionForm) {
   };
 }
 
-function readWord<Word extends string>(
+function readEnumValue<Word extends string>(
   value: unknown,
   words: readonly [Word, ...Word[]],
   refusal: string,
@@ -47,11 +47,11 @@ function readWord<Word extends string>(
   return word;
 }
 
-const LONGEST_PATTERN = 240;
+const MAX_PATTERN_LENGTH = 240;
 
 function isPattern(text: string): boolean {
   try {
-    return text.length <= LONGEST_PATTERN && Boolean(new RegExp(text));
+    return text.length <= MAX_PATTERN_LENGTH && Boolean(new RegExp(text));
   } catch {
     return false;
   }

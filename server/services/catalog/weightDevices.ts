@@ -3,28 +3,28 @@ import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { readDecimalComma } from './weightParser.ts';
 
-/** What a request or an older row says of how to reach a scale. */
+/** Connection settings of a scale, unchecked. */
 export type DeviceConfig = Record<string, unknown>;
 
-/** The settings of each type of scale. Whatever is missing or unreadable has its default. */
+/** Reads the settings for each type of scale. Missing or invalid values get defaults. */
 export const deviceSettings = {
   socket: (config: DeviceConfig) => ({
-    host: readWord(config.host, '127.0.0.1'),
+    host: readTrimmedText(config.host, '127.0.0.1'),
     port: readWhole(config.port, 4567, 1, 65_535),
     timeout_ms: readTimeout(config),
   }),
 
   serial: (config: DeviceConfig) => ({
-    port_path: readWord(config.port_path, ''),
+    port_path: readTrimmedText(config.port_path, ''),
     baud_rate: readWhole(config.baud_rate, 9600, 300),
     data_bits: readWhole(config.data_bits, 8),
-    parity: readWord(config.parity, 'none').toLowerCase(),
+    parity: readTrimmedText(config.parity, 'none').toLowerCase(),
     stop_bits: readWhole(config.stop_bits, 1),
-    delimiter: readWord(config.delimiter, '\\n'),
+    delimiter: readTrimmedText(config.delimiter, '\\n'),
     timeout_ms: readTimeout(config),
   }),
 
-  /** A scale that is not there, to try the rest. */
+  /** Simulated scale for testing. */
   mock: (config: DeviceConfig) => ({
     value: readDecimalComma(config.value) ?? 1,
     drift: Math.max(readDecimalComma(config.drift) ?? 0, 0),
@@ -34,7 +34,7 @@ export const deviceSettings = {
 
 type DeviceType = keyof typeof deviceSettings;
 
-const readWord = (value: unknown, fallback: string) => String(value ?? '').trim() || fallback;
+const readTrimmedText = (value: unknown, fallback: string) => String(value ?? '').trim() || fallback;
 
 const readTimeout = (config: DeviceConfig) => readWhole(config.timeout_ms, 2500, 500, 15_000);
 
@@ -43,7 +43,7 @@ function readWhole(value: unknown, fallback: number, least = -Infinity, most = I
   return Math.min(Math.max(number, least), most);
 }
 
-/** One answer of the scale, as it came. */
+/** Reads one raw response from the scale. */
 export function readDevice(type: DeviceType, config: DeviceConfig): Promise<string> {
   return readers[type](config);
 }
@@ -59,7 +59,7 @@ const readers: Record<DeviceType, (config: DeviceConfig) => Promise<string>> = {
     } catch (error) {
       ({ message } = error as Error);
     }
-    // Not the error itself: it would pass for a database that cannot be reached.
+    // Throws a new error, because the original has a code that would be mistaken for a lost database connection.
     throw new HttpError(500, message || 'No se pudo leer el conector');
   },
 

@@ -4,13 +4,13 @@ import { BusyError, HttpError } from '../../lib/errors.ts';
 import { FairSemaphore } from '../../lib/fairSemaphore.ts';
 import { readNumber } from '../../utils/input.ts';
 
-/** How to find the weight in the answer of a scale. */
+/** How to find the weight in the response of a scale. */
 interface Parser {
   parser_mode: string;
   parser_regex: string | null;
 }
 
-/** The scale answered, but with no weight. */
+/** The response of the scale contains no weight. */
 export class NoWeightError extends HttpError {
   readonly raw: string;
 
@@ -30,37 +30,37 @@ export async function extractNumber(raw: string, { parser_mode, parser_regex }: 
   return weight;
 }
 
-/** The number that a text or a number means, with a comma or a point before its decimals. */
+/** Reads a number with a decimal comma or point. */
 export const readDecimalComma = (value: unknown) =>
   readNumber(typeof value === 'string' ? value.replace(',', '.') : value);
 
-/** How long a search may take, in milliseconds. An honest one takes less than one, but a busy machine lets it wait. */
-const MOST_TIME = 500;
+/** Usual searches take less than a millisecond, but a busy machine may delay them. */
+const SEARCH_TIMEOUT_MS = 500;
 
-/** The time counts from where the thread searches: to start one may take longer. */
-const SEARCH = `
+/** The timeout is set inside the thread, because starting the thread may take longer. */
+const SEARCH_SCRIPT = `
   const { runInNewContext } = require('node:vm');
   const { parentPort, workerData } = require('node:worker_threads');
   const search = 'text.match(new RegExp(pattern))';
-  parentPort.postMessage(runInNewContext(search, workerData, { timeout: ${MOST_TIME} }));
+  parentPort.postMessage(runInNewContext(search, workerData, { timeout: ${SEARCH_TIMEOUT_MS} }));
 `;
 
-/** However many scales are read, there is time left for the shop. */
-const searches = new FairSemaphore(2, 20);
+/** Limits concurrent searches, so that they do not use all processors. */
+const searchQueue = new FairSemaphore(2, 20);
 
-/** Finds the first match of a pattern that a user wrote, unless that takes too long. */
+/** Finds the first match of a user-defined pattern, with a timeout. */
 async function matchPattern(pattern: string, text: string): Promise<RegExpMatchArray | null> {
   try {
-    return await searches.run(() => searchInThread(pattern, text), Number.POSITIVE_INFINITY);
+    return await searchQueue.run(() => searchInThread(pattern, text), Number.POSITIVE_INFINITY);
   } catch (error) {
     if (error instanceof BusyError) throw error;
     throw new HttpError(422, 'Parser regex takes too long');
   }
 }
 
-/** With some patterns a search takes years, and only in a thread of its own it can be ended. */
+/** Runs in a separate thread that can be terminated, because some patterns take practically forever. */
 async function searchInThread(pattern: string, text: string): Promise<RegExpMatchArray | null> {
-  const worker = new Worker(SEARCH, { eval: true, workerData: { pattern, text } });
+  const worker = new Worker(SEARCH_SCRIPT, { eval: true, workerData: { pattern, text } });
   try {
     const [match] = await once(worker, 'message');
     return match;

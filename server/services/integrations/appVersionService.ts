@@ -14,16 +14,17 @@ export function normalizePlatform(given = ''): string {
   return platform ?? 'unknown';
 }
 
-/** How long a client that starts may wait for the manifest, in milliseconds. */
-const PATIENCE = 3500;
+/** Time limit for the manifest, in milliseconds. A starting client waits for it. */
+const MANIFEST_TIMEOUT_MS = 3500;
 
-/** Tells a client whether it may go on, and whether there is a newer version for its platform. */
+/** Tells a client whether its version is still supported, and whether a newer one exists for its platform. */
 export async function getAppVersionStatus(givenPlatform?: string, givenVersion?: string) {
   const platform = normalizePlatform(givenPlatform);
   const { minimumVersion, ...release } = settings.release(platform);
   const manifest = release.manifestUrl ? await readManifest(release.manifestUrl) : null;
-  const currentVersion = firstVersion(manifest, CURRENT) ?? release.currentVersion;
-  const minimumCompatibleVersion = firstVersion(manifest, MINIMUM) ?? minimumVersion ?? currentVersion;
+  const currentVersion = firstVersion(manifest, CURRENT_VERSION_NAMES) ?? release.currentVersion;
+  const minimumCompatibleVersion =
+    firstVersion(manifest, MINIMUM_VERSION_NAMES) ?? minimumVersion ?? currentVersion;
   const clientVersion = givenVersion?.trim() || null;
   const isOlderThan = (version: string) =>
     clientVersion !== null && compareVersions(clientVersion, version) < 0;
@@ -43,16 +44,18 @@ export async function getAppVersionStatus(givenPlatform?: string, givenVersion?:
   };
 }
 
-/** Without a manifest the settings hold: no client is kept from starting because one cannot be read. */
+/** Null if the manifest cannot be read. The settings apply then, so that clients can still start. */
 async function readManifest(url: string): Promise<JsonRecord | null> {
   const headers = { Accept: 'application/json' };
-  const answer = await askOutside(url, { headers, timeout: PATIENCE, redirect: 'follow' }).catch(() => null);
+  const answer = await askOutside(url, { headers, timeout: MANIFEST_TIMEOUT_MS, redirect: 'follow' }).catch(
+    () => null,
+  );
   const isRecord = answer?.ok && typeof answer.body === 'object' && !Array.isArray(answer.body);
   return isRecord ? (answer.body as JsonRecord) : null;
 }
 
-const CURRENT = ['version', 'currentVersion', 'current_version'];
-const MINIMUM = [
+const CURRENT_VERSION_NAMES = ['version', 'currentVersion', 'current_version'];
+const MINIMUM_VERSION_NAMES = [
   'minimumCompatibleVersion',
   'minimum_compatible_version',
   'minClientVersion',
@@ -64,14 +67,14 @@ function firstVersion(manifest: JsonRecord | null, names: string[]): string | un
   return versions.find((version): version is string => typeof version === 'string' && version !== '');
 }
 
-/** 1 when the left version is the newer one, -1 when the right one is, 0 when they are the same. */
+/** Returns 1 if the left version is newer, -1 if the right one is, and 0 if they are equal. */
 export function compareVersions(left: string, right: string): number {
   const others = parseVersion(right);
   const differences = parseVersion(left).map((number, index) => number - (others[index] ?? 0));
   return Math.sign(differences.find(difference => difference !== 0) ?? 0);
 }
 
-/** "v1.2.3-beta" as 1, 2 and 3. What is missing or no number counts as 0. */
+/** Parses "v1.2.3-beta" as [1, 2, 3]. Missing or invalid parts count as 0. */
 function parseVersion(text: string): number[] {
   const [version = ''] = text.trim().replace(/^v/i, '').split(/[+-]/);
   const pieces = version.split('.');

@@ -8,7 +8,9 @@ export interface ReadDocument {
 export const DOCUMENT_READER =
   'Eres un extractor de datos para facturacion electronica DIAN en Colombia. Devuelve solo JSON valido.';
 
-/** What is asked for: all that the patterns look for, and what only the model can find. */
+/**
+ * JSON template for the model's answer: all values that the patterns search, and those that only the model can find.
+ */
 const TEMPLATE = {
   ...extractDianPatternData([]),
   company: {

@@ -2,10 +2,10 @@ import { HttpError } from '../../lib/errors.ts';
 import type { ChecklistField } from '../../model/checklistTemplate.ts';
 import { type JsonRecord, recordOf, writtenText } from '../../utils/input.ts';
 
-const TYPES = ['check', 'radio', 'select', 'text', 'textarea', 'image'] as const;
-const WITH_OPTIONS = ['radio', 'select'];
+const FIELD_TYPES = ['check', 'radio', 'select', 'text', 'textarea', 'image'] as const;
+const TYPES_WITH_OPTIONS = ['radio', 'select'];
 
-/** The fields of a form as they are stored, in their order. */
+/** Validates the fields of a checklist and returns them as they are stored. */
 export function sanitizeFields(fields: unknown): ChecklistField[] {
   if (!Array.isArray(fields) || fields.length === 0) {
     throw new HttpError(400, 'At least one checklist field is required');
@@ -16,11 +16,11 @@ export function sanitizeFields(fields: unknown): ChecklistField[] {
 function sanitizeField(field: JsonRecord, position: number): ChecklistField {
   const label = writtenText(field.label);
   if (!label) throw new HttpError(400, `Field ${position} must have a label`);
-  const type = TYPES.find(each => each === field.type);
+  const type = FIELD_TYPES.find(each => each === field.type);
   if (!type) throw new HttpError(400, `Field ${label} has an invalid type`);
   const options = Array.isArray(field.options) ? field.options.map(option => writtenText(option)) : [];
   const choices = options.filter(Boolean);
-  if (WITH_OPTIONS.includes(type) && choices.length === 0) {
+  if (TYPES_WITH_OPTIONS.includes(type) && choices.length === 0) {
     throw new HttpError(400, `Field ${label} requires at least one option`);
   }
   return {

@@ -10,15 +10,15 @@ import { refuse } from '../refuse.ts';
 import { sanitizeFields } from './checklistFields.ts';
 import { readAnswers, type SubmissionForm } from './checklistSubmissionForm.ts';
 
-const PERSON = { columns: ['user_id', 'username', 'full_name'] } as const;
-const OF_TEMPLATE = {
+const USER_COLUMNS = { columns: ['user_id', 'username', 'full_name'] } as const;
+const TEMPLATE_RELATIONS = {
   company: { columns: ['company_id', 'name'] },
-  creator: PERSON,
-  updater: PERSON,
+  creator: USER_COLUMNS,
+  updater: USER_COLUMNS,
 } as const;
-const OF_SUBMISSION = {
+const SUBMISSION_RELATIONS = {
   template: { columns: ['checklist_template_id', 'title', 'description', 'status', 'fields'] },
-  respondent: PERSON,
+  respondent: USER_COLUMNS,
 } as const;
 
 interface TemplateForm {
@@ -28,20 +28,20 @@ interface TemplateForm {
   fields?: unknown;
 }
 
-/** The forms of a company and what its people fill in. Those of another company do not exist for it. */
+/** Checklist templates and submissions, limited to the user's company. */
 export const ChecklistService = {
   async listTemplates(company_id: number, { status, search, ...query }: ListQuery) {
     const wanted = { ...pageOf(query), status, search };
     const choice = {
       searched: ['title', 'description'],
       where: { company_id },
-      include: OF_TEMPLATE,
+      include: TEMPLATE_RELATIONS,
     } as const;
-    return wholePages(await findListPage(ChecklistTemplate, wanted, choice));
+    return withAtLeastOnePage(await findListPage(ChecklistTemplate, wanted, choice));
   },
 
   getTemplateById: (company_id: number, id: unknown) =>
-    requireTemplate(company_id, id, { include: OF_TEMPLATE }),
+    requireTemplate(company_id, id, { include: TEMPLATE_RELATIONS }),
 
   async createTemplate({ company_id, user_id }: RequestUser, form: TemplateForm) {
     const fields = sanitizeFields(form.fields);
@@ -81,12 +81,12 @@ export const ChecklistService = {
 
   async listSubmissions(company_id: number, { status, checklist_template_id, ...query }: ListQuery) {
     const wanted = { ...pageOf(query), status, checklist_template_id };
-    const choice = { where: { company_id }, include: OF_SUBMISSION };
-    return wholePages(await findListPage(ChecklistSubmission, wanted, choice));
+    const choice = { where: { company_id }, include: SUBMISSION_RELATIONS };
+    return withAtLeastOnePage(await findListPage(ChecklistSubmission, wanted, choice));
   },
 
   getSubmissionById: (company_id: number, id: unknown) =>
-    requireSubmission(company_id, id, { include: OF_SUBMISSION }),
+    requireSubmission(company_id, id, { include: SUBMISSION_RELATIONS }),
 
   async createSubmission({ company_id, user_id }: RequestUser, form: SubmissionForm) {
     const answers = readAnswers(form);
@@ -125,7 +125,7 @@ const requireTemplate = async (company_id: number, id: unknown, how: Parameters<
 const requireSubmission = async (company_id: number, id: unknown, how: Parameters<typeof findOwn>[3]) =>
   requireFound(await findOwn(ChecklistSubmission, id, company_id, how), 'Checklist submission not found');
 
-/** Each time that a checklist is handed in counts. */
+/** Every submission updates `submitted_at`. */
 const statusOf = ({ status }: SubmissionForm) => ({
   status: status || undefined,
   submitted_at: status === 'submitted' ? formatBusinessDateTime() : undefined,
@@ -133,7 +133,10 @@ const statusOf = ({ status }: SubmissionForm) => ({
 
 const pageOf = ({ page, limit }: ListQuery) => ({ page, limit: Number(limit) || undefined });
 
-/** An empty list has one page too. */
-function wholePages<List extends { pagination: { totalPages: number } }>({ pagination, ...list }: List) {
+/** Reports at least one page, also for an empty list. */
+function withAtLeastOnePage<List extends { pagination: { totalPages: number } }>({
+  pagination,
+  ...list
+}: List) {
   return { ...list, pagination: { ...pagination, totalPages: Math.max(pagination.totalPages, 1) } };
 }

@@ -2,7 +2,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { requireUsualSizes } from '../../lib/sizes.ts';
 import { type JsonRecord, recordOf } from '../../utils/input.ts';
 
-/** What a request says of a filled-in checklist. */
+/** Request body of a checklist submission. */
 export interface SubmissionForm {
   checklist_template_id?: unknown;
   status?: 'draft' | 'submitted';
@@ -11,12 +11,12 @@ export interface SubmissionForm {
   photos: Pick<Express.Multer.File, 'fieldname' | 'filename'>[];
 }
 
-/** What an answer keeps of its uploaded photo. */
+/** Path that an answer stores for its uploaded photo. */
 export const photoPath = (fileName: string) => `/uploads/checklists/${fileName}`;
 
 const PHOTO_FIELD = /^image_(.+)$/s;
 
-/** The answers to store. Photos without other answers add to those that are stored already. */
+/** Answers to store. If the request contains only photos, they are added to the stored answers. */
 export function readAnswers({ answers, photos }: SubmissionForm, stored: JsonRecord = {}): JsonRecord {
   const taken = photos.flatMap(({ fieldname, filename }) => {
     const field = PHOTO_FIELD.exec(fieldname)?.[1];
@@ -26,7 +26,7 @@ export function readAnswers({ answers, photos }: SubmissionForm, stored: JsonRec
   return { ...given, ...Object.fromEntries(taken) };
 }
 
-/** A form with photos carries the answers as JSON. */
+/** Multipart requests, which contain photos, send the answers as JSON text. */
 function readRecord(answers: unknown): JsonRecord {
   const sent = typeof answers === 'string' ? parse(answers) : answers;
   const record = recordOf(sent);

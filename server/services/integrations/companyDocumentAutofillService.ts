@@ -9,13 +9,13 @@ import { readWithModel } from './documentModel.ts';
 import { extractPdfText } from './pdf/pdfReader.ts';
 import { isPdf, type Upload } from './uploads.ts';
 
-/** A page with fewer characters is a picture, or nearly empty. */
-const SHORTEST_TEXT = 80;
+/** A PDF with fewer characters is scanned, or nearly empty. */
+const MIN_TEXT_LENGTH = 80;
 
-/** By the sign-in: every try costs the company something. */
-const tries = new Allowance(2, Number.POSITIVE_INFINITY);
+/** Two attempts per session, because every attempt costs the company money. */
+const attemptLimiter = new Allowance(2, Number.POSITIVE_INFINITY);
 
-/** Reads the company's data out of its tax registration and a document of the tax authority. */
+/** Reads company data from its tax registration (RUT) and a document of the tax authority. */
 export async function processDocuments(user: RequestUser, files: Upload[], token: string) {
   if (files.length !== 2) {
     throw new IntegrationError(400, 'Debes subir exactamente dos PDFs: RUT y documento DIAN.');
@@ -34,12 +34,12 @@ export async function processDocuments(user: RequestUser, files: Upload[], token
 }
 
 function registerAttempt({ user_id, company_id }: RequestUser, token: string) {
-  const used = tries.use(`${user_id}:${company_id}:${token.slice(-24)}`);
-  const attemptsUsed = used ?? tries.most;
+  const used = attemptLimiter.use(`${user_id}:${company_id}:${token.slice(-24)}`);
+  const attemptsUsed = used ?? attemptLimiter.most;
   const attempts = {
     attemptsUsed,
-    attemptsLimit: tries.most,
-    attemptsRemaining: tries.most - attemptsUsed,
+    attemptsLimit: attemptLimiter.most,
+    attemptsRemaining: attemptLimiter.most - attemptsUsed,
   };
   if (used) return attempts;
   throw new IntegrationError(
@@ -55,7 +55,7 @@ const readDocument = async (file: Upload): Promise<ReadDocument> => ({
 });
 
 function requireText(documents: ReadDocument[], attempts: object) {
-  const emptyDocuments = documents.flatMap(({ name, text }) => (text.length < SHORTEST_TEXT ? name : []));
+  const emptyDocuments = documents.flatMap(({ name, text }) => (text.length < MIN_TEXT_LENGTH ? name : []));
   if (emptyDocuments.length === 0) return;
   throw new IntegrationError(
     422,
@@ -75,30 +75,30 @@ async function askModel(user: RequestUser, documents: ReadDocument[], patternDat
   return mergeExtractionResult(answer, patternData);
 }
 
-/** What the patterns have found is certain; the model adds the rest. */
+/** Values found by patterns take precedence over the model's. */
 function mergeExtractionResult(answer: JsonRecord, { software, resolution, confidence }: DianPatternData) {
   return {
     company: recordOf(answer.company),
     industry: recordOf(answer.industry),
-    software: completed(software, answer.software),
-    resolution: completed(resolution, answer.resolution),
+    software: mergeFields(software, answer.software),
+    resolution: mergeFields(resolution, answer.resolution),
     confidence: { ...recordOf(answer.confidence), ...confidence },
     missing: Array.isArray(answer.missing) ? answer.missing : [],
   };
 }
 
-const completed = (found: Record<string, string>, answer: unknown) => ({
+const mergeFields = (found: Record<string, string>, answer: unknown) => ({
   ...found,
   ...recordOf(answer),
   ...filled(found),
 });
 
-/** Reads the data of the invoicing software out of a document of the tax authority, without the model. */
+/** Reads data of the invoicing software from a document of the tax authority, without the model. */
 export async function processSoftwareDocument(file: Upload | undefined) {
   if (!file?.buffer.length || !isPdf(file))
     throw new IntegrationError(400, 'Debes subir un PDF DIAN valido.');
   const text = await extractPdfText(file);
-  if (text.length < SHORTEST_TEXT) {
+  if (text.length < MIN_TEXT_LENGTH) {
     throw new IntegrationError(
       422,
       'No se pudo leer suficiente texto del PDF DIAN. Usa un PDF generado digitalmente o completa los datos manualmente.',

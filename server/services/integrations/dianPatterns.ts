@@ -1,11 +1,11 @@
-/** What the tax authority's documents say in words that never change. An empty text stands for what was not found. */
+/** Values in documents of the tax authority that always follow the same words. Empty texts if not found. */
 export type DianPatternData = ReturnType<typeof extractDianPatternData>;
 
 const UUID = '([\\da-f]{8}-[\\da-f]{4}-[\\da-f]{4}-[\\da-f]{4}-[\\da-f]{12})';
 const DAY = '(\\d{2}-\\d{2}-\\d{4})';
 const RESOLUTION_NUMBER = 'N[uú]meroResoluci[oó]n';
 
-/** Finds the values in the texts of documents, whatever stands between their letters. */
+/** Extracts the values from the documents' texts, ignoring white space and quotation marks between characters. */
 export function extractDianPatternData(texts: string[]) {
   const text = texts
     .join('\n')

@@ -3,12 +3,12 @@ import { IntegrationError } from '../../lib/errors.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { chatCompletion, ModelError, type ModelTrouble, NO_KEY, type Question } from '../openaiService.ts';
 
-/** Lets the language model read a document, with the key of the user's company or else the server's own. */
+/** Sends a document to the language model, with the API key of the company or else of the server. */
 export const readWithModel = ({ company_id }: RequestUser, question: Question) =>
-  chatCompletion(company_id, question, settings.documentReading.timeout).catch(explain);
+  chatCompletion(company_id, question, settings.documentReading.timeout).catch(throwIntegrationError);
 
-/** A refused key is the shop's trouble with the model: with its status the user would be signed out here. */
-const TROUBLES: Record<ModelTrouble, [status: number, message: string]> = {
+/** A refused key becomes a 502: the client would take a 401 for its own session and sign the user out. */
+const ERRORS_BY_TROUBLE: Record<ModelTrouble, [status: number, message: string]> = {
   keyMissing: [500, NO_KEY],
   keyRefused: [502, 'OpenAI no acepta la clave de la empresa.'],
   switchedOff: [500, 'La lectura de documentos no esta disponible en este dispositivo.'],
@@ -16,17 +16,17 @@ const TROUBLES: Record<ModelTrouble, [status: number, message: string]> = {
   unreadable: [502, 'OpenAI no devolvio un JSON valido.'],
 };
 
-/** Refusals that concern the document or the moment, by the status of the service, which the caller gets as well. */
-const REFUSALS: Record<number, string> = {
+/** Errors caused by the document or by rate limits. The client receives the language model's status. */
+const REFUSALS_BY_STATUS: Record<number, string> = {
   400: 'OpenAI no acepta este documento.',
   413: 'El documento es demasiado grande para OpenAI.',
   429: 'OpenAI recibe demasiadas solicitudes. Intenta de nuevo en unos minutos.',
 };
 
-function explain(error: unknown): never {
+function throwIntegrationError(error: unknown): never {
   if (!(error instanceof ModelError)) throw error;
   console.error('Document reading:', error.message);
   const { trouble, status = 0 } = error;
-  const refusal = REFUSALS[status];
-  throw refusal ? new IntegrationError(status, refusal) : new IntegrationError(...TROUBLES[trouble]);
+  const refusal = REFUSALS_BY_STATUS[status];
+  throw refusal ? new IntegrationError(status, refusal) : new IntegrationError(...ERRORS_BY_TROUBLE[trouble]);
 }

@@ -8,27 +8,27 @@ import { firstCharacters } from '../../utils/names.ts';
 import type { Caller } from '../access/passwordTries.ts';
 import { DOWNLOAD_SETTINGS, downloadMessage, type Platform } from './downloadMessage.ts';
 
-const LONGEST_NAME = 80;
+const MAX_NAME_LENGTH = 80;
 
-/** Whoever sends from many places must not fill somebody's mailbox, and nobody mails half the world from here. */
-const toMailbox = new Allowance(5);
-const fromConnection = new Allowance(20);
+/** Rate limits per recipient and per connection, against flooding a mailbox and against mass mailing. */
+const mailboxLimiter = new Allowance(5);
+const connectionLimiter = new Allowance(20);
 
-/** Sends somebody who is not signed in the link to an app. */
+/** Sends a download link. Available without a session. */
 export async function requestDownloadLink({ connection }: Caller, form: JsonRecord) {
   const email = readText(form.email)?.trim().toLowerCase() ?? '';
   if (!isRecipient(email)) throw new HttpError(400, 'A valid email is required');
-  if (!fromConnection.use(connection) || !toMailbox.use(email)) {
+  if (!connectionLimiter.use(connection) || !mailboxLimiter.use(email)) {
     throw new HttpError(429, 'Too many download-link requests. Please try again later.');
   }
   const isAndroid = readText(form.platform)?.trim().toLowerCase() === 'android';
   return sendDownloadLink(email, readName(form.name), isAndroid ? 'android' : 'desktop');
 }
 
-/** Nothing but letters: the message goes to strangers in the shop's name, and no other link or number may stand in it. */
+/** Keeps only letters, so that no links or phone numbers can be sent to strangers in the shop's name. */
 function readName(name: unknown): string {
   const words = (readText(name) ?? '').replace(/[^\p{L}\p{M}'-]+/gu, ' ').trim();
-  return firstCharacters(words, LONGEST_NAME).join('').trim();
+  return firstCharacters(words, MAX_NAME_LENGTH).join('').trim();
 }
 
 export async function sendDownloadLink(email: string, name: string, platform: Platform) {

@@ -2,7 +2,7 @@ import { escapeHtml } from '../../../shared/html.ts';
 
 export type Platform = 'android' | 'desktop';
 
-/** The settings that hold the links. */
+/** Names of the settings that contain the links. */
 export const DOWNLOAD_SETTINGS = {
   android: 'LUMIDORA_PLAY_STORE_URL or LUMIDORA_ANDROID_DOWNLOAD_URL',
   desktop: 'LUMIDORA_DESKTOP_DOWNLOAD_URL',
@@ -21,7 +21,7 @@ const TEXTS = {
   },
 };
 
-/** The e-mail with the link to an app, as text and as HTML. */
+/** E-mail with the download link of an app, as text and as HTML. */
 export function downloadMessage(platform: Platform, name: string, url: string) {
   const { label, subject, note } = TEXTS[platform];
   const greeting = name ? `Hola ${name},` : 'Hola,';

@@ -1,7 +1,7 @@
 import { readAmount, readQuantity } from '../../../shared/amounts.ts';
 import { type JsonRecord, recordOf, writtenText } from '../../utils/input.ts';
 
-/** What the model read on an invoice, in the shape of an electronic one. */
+/** Converts the model's answer about an invoice into the format of electronic invoices. */
 export function normalizePayload(answer: JsonRecord) {
   const invoice = recordOf(answer.invoice);
   const totals = recordOf(answer.totals);
@@ -28,8 +28,11 @@ export function normalizePayload(answer: JsonRecord) {
 
 function normalizeItem(item: JsonRecord, position: number) {
   const { name, title, description, sku, code, code_identification } = item;
-  const read = (...values: unknown[]) => normalizeNumber(given(values));
-  const quantity = normalizeNumber(given([item.quantity, item.qty, item.invoiced_quantity]), readCount);
+  const read = (...values: unknown[]) => normalizeNumber(firstPresent(values));
+  const quantity = normalizeNumber(
+    firstPresent([item.quantity, item.qty, item.invoiced_quantity]),
+    parseQuantity,
+  );
   const invoiced_quantity = quantity > 0 ? quantity : 1;
   const unit_price = read(item.unit_price, item.price, item.price_amount);
   const total = read(item.total, item.line_total, item.line_extension_amount);
@@ -49,10 +52,13 @@ function normalizeItem(item: JsonRecord, position: number) {
   };
 }
 
-const given = (values: unknown[]) => values.find(value => (value ?? null) !== null);
+const firstPresent = (values: unknown[]) => values.find(value => (value ?? null) !== null);
 
-/** A single comma stands before the decimals of a quantity: "2,500" kilos are two and a half. Of money it is 2500. */
-const readCount = (digits: string) => (/^\d+,\d+$/.test(digits) ? readQuantity(digits) : readAmount(digits));
+/**
+ * A single comma is a decimal separator in quantities ("2,500" kg is 2.5), but a thousands separator in amounts (2500).
+ */
+const parseQuantity = (digits: string) =>
+  /^\d+,\d+$/.test(digits) ? readQuantity(digits) : readAmount(digits);
 
 function taxOf(taxable_amount: number, percent: number) {
   if (percent <= 0) return [];
@@ -60,18 +66,18 @@ function taxOf(taxable_amount: number, percent: number) {
   return [{ id: 1, tax_id: 1, tax_category_id: '01', name: 'IVA', percent, tax_amount, taxable_amount }];
 }
 
-/** A number, or an amount as an invoice writes it: "$ 2.500,00", "1,234.56", "0.500 kg". */
+/** Parses a number, or an amount as written on invoices: "$ 2.500,00", "1,234.56", "0.500 kg". */
 export function normalizeNumber(value: unknown, read = readAmount): number {
   if (typeof value === 'number') return Number.isFinite(value) ? value : 0;
-  // The point after "COP." is none of the number.
+  // Also removes the period after abbreviations such as "COP.".
   const text = writtenText(value || '').replace(/\p{L}+\.?/gu, '');
   const digits = text.replace(/[^\d.,]/g, '').replace(/[.,]+$/, '');
-  // Programs write prices and quantities with more decimals than people do: "2521.0084".
+  // Falls back to the quantity format, because programs print amounts with more decimals: "2521.0084".
   const amount = read(digits) ?? readQuantity(digits) ?? 0;
   return /^\D*-/.test(text) ? -amount : amount;
 }
 
-/** Day first, as in Colombia, or else the year. What is written in words stays. */
+/** Converts dates with the day first, as in Colombia, or the year first. Dates in words stay unchanged. */
 function normalizeDate(value: unknown): string {
   const text = writtenText(value);
   const [, day, month, year] = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})$/.exec(text) ?? [];

@@ -7,9 +7,9 @@ import { PICTURE_READER, SCHEMA_PROMPT, TEXT_READER } from './invoicePrompt.ts';
 import { extractPdfText } from './pdf/pdfReader.ts';
 import { isPdf, type Upload } from './uploads.ts';
 
-const SHORTEST_TEXT = 40;
+const MIN_TEXT_LENGTH = 40;
 
-/** Reads an invoice, a PDF or a picture, into the record that an electronic invoice is made of. */
+/** Extracts the data for an electronic invoice from a PDF or a picture. */
 export async function extractInvoice(user: RequestUser, file: Upload | undefined) {
   if (!file?.buffer.length) {
     throw new IntegrationError(400, 'Debes adjuntar una factura en PDF o imagen.');
@@ -24,7 +24,7 @@ const isImage = ({ mimetype, originalname }: Upload) =>
 
 async function extractFromPdf(user: RequestUser, file: Upload) {
   const raw_text = await extractPdfText(file);
-  if (raw_text.length < SHORTEST_TEXT) {
+  if (raw_text.length < MIN_TEXT_LENGTH) {
     throw new IntegrationError(
       422,
       'No se pudo leer texto suficiente del PDF. Si es una factura escaneada, sube una imagen JPG/PNG/WEBP del documento.',

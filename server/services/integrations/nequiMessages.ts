@@ -4,7 +4,7 @@ import { filled, type JsonRecord, pick, recordOf } from '../../utils/input.ts';
 
 const isPresent = (value: unknown) => (value ?? '') !== '';
 
-/** The question for the state of a payment. Whoever knows the wallet's form can send it ready-made. */
+/** Request body for the status of a payment. A client can also send the complete Nequi message itself. */
 export function buildRequestBody(payment: JsonRecord): JsonRecord {
   if (payment.requestMessage) return { RequestMessage: payment.requestMessage };
   if (payment.RequestMessage) return payment;
@@ -25,14 +25,14 @@ export function buildRequestBody(payment: JsonRecord): JsonRecord {
           ServiceVersion: '1.0.0',
         },
       },
-      RequestBody: { any: { getStatusPaymentRQ: statusQuestion(payment) } },
+      RequestBody: { any: { getStatusPaymentRQ: statusRequestOf(payment) } },
     },
   };
 }
 
 const TRANSACTION_NAMES = ['transactionId', 'transaction_id', 'trnId', 'reference', 'referenceCode'];
 
-function statusQuestion(payment: JsonRecord): JsonRecord {
+function statusRequestOf(payment: JsonRecord): JsonRecord {
   const transactionId = TRANSACTION_NAMES.map(name => payment[name]).find(isPresent);
   if (!transactionId) {
     throw new IntegrationError(
@@ -50,7 +50,7 @@ function statusQuestion(payment: JsonRecord): JsonRecord {
   });
 }
 
-const CODES = {
+const STATUS_CODES = {
   approved: ['35', 'APPROVED', 'APPROVE', 'SUCCESS', 'SUCCEEDED', 'PAID', 'COMPLETED'],
   pending: ['33', '34', 'PENDING', 'PROCESSING', 'CREATED'],
   rejected: [
@@ -59,7 +59,7 @@ const CODES = {
   ],
 };
 
-/** What the wallet's reply says of the payment, in whichever of its forms. */
+/** Payment status from a Nequi reply, which has several formats. */
 export function normalizeStatus(raw: unknown) {
   const reply = recordOf(raw);
   const message = recordOf(reply.ResponseMessage);
@@ -73,7 +73,7 @@ export function normalizeStatus(raw: unknown) {
   );
   const rawStatus = String(said ?? '').trim();
   const [status = 'unknown'] =
-    Object.entries(CODES).find(([, codes]) => codes.includes(rawStatus.toUpperCase())) ?? [];
+    Object.entries(STATUS_CODES).find(([, codes]) => codes.includes(rawStatus.toUpperCase())) ?? [];
   return {
     status,
     rawStatus,

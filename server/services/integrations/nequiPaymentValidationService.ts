@@ -5,7 +5,7 @@ import { basicAuthorization } from '../../utils/credentials.ts';
 import { type JsonRecord, recordOf } from '../../utils/input.ts';
 import { buildRequestBody, normalizeStatus } from './nequiMessages.ts';
 
-/** Asks the wallet whether a payment went through. */
+/** Queries Nequi for the status of a payment. */
 export async function validatePayment(payment: JsonRecord) {
   requireConfiguration();
   const token = await getAccessToken();
@@ -23,11 +23,11 @@ export async function validatePayment(payment: JsonRecord) {
   });
   const raw = body === '' ? null : body;
   if (!ok) {
-    // It may have expired while the machine slept, and its clock with it.
-    if (isAboutKey(status)) cachedToken = NO_TOKEN;
-    // A gateway that refuses a key likes to repeat it.
-    const details = isAboutKey(status) ? null : raw;
-    throw new IntegrationError(ownStatus(status), 'Nequi no pudo validar el estado del pago.', details);
+    // The token may have expired during the machine's sleep mode, in which the monotonic clock stops.
+    if (isCredentialRefused(status)) cachedToken = NO_TOKEN;
+    // Hides the reply, because gateways often repeat the refused key.
+    const details = isCredentialRefused(status) ? null : raw;
+    throw new IntegrationError(statusForClient(status), 'Nequi no pudo validar el estado del pago.', details);
   }
   return { provider: 'nequi', environment, status: normalizeStatus(raw), raw };
 }
@@ -41,12 +41,12 @@ function requireConfiguration() {
   throw new IntegrationError(500, `Faltan variables Nequi: ${names}`);
 }
 
-const isAboutKey = (status: number) => status === 401 || status === 403;
+const isCredentialRefused = (status: number) => status === 401 || status === 403;
 
-/** The wallet's status. Whoever reads that the server's key was refused must not take it for the own sign-in. */
-const ownStatus = (status: number) => (status < 400 || isAboutKey(status) ? 502 : status);
+/** A refused key becomes a 502: the client would take a 401 for its own session and sign the user out. */
+const statusForClient = (status: number) => (status < 400 || isCredentialRefused(status) ? 502 : status);
 
-/** One for all companies: the server has one account with the wallet. */
+/** Initial value of the token cache, which all companies share: the server has one Nequi account. */
 const NO_TOKEN = { accessToken: '', expiresAt: Number.NEGATIVE_INFINITY };
 let cachedToken = NO_TOKEN;
 
@@ -63,8 +63,8 @@ async function getAccessToken(): Promise<string> {
     body: new URLSearchParams({ grant_type: 'client_credentials' }),
     timeout,
   });
-  // What this service says can hold a token, so nobody is told it.
-  if (!ok) throw new IntegrationError(ownStatus(status), 'Nequi rechazo la autenticacion OAuth.');
+  // The reply is not passed on, because it may contain a token.
+  if (!ok) throw new IntegrationError(statusForClient(status), 'Nequi rechazo la autenticacion OAuth.');
   const reply = recordOf(body);
   const accessToken = reply.access_token ?? reply.accessToken ?? reply.token;
   if (!isToken(accessToken)) throw new IntegrationError(502, 'Nequi no devolvio access_token.');
@@ -73,5 +73,5 @@ async function getAccessToken(): Promise<string> {
   return accessToken;
 }
 
-/** The error about a header that cannot be sent would show the token. */
+/** Checked here, because the error for an invalid header value would reveal the token. */
 const isToken = (value: unknown): value is string => typeof value === 'string' && /^[!-~]+$/.test(value);

@@ -1,4 +1,4 @@
-/** A document out of a form, in memory. */
+/** Uploaded document, held in memory. */
 export type Upload = Pick<Express.Multer.File, 'buffer' | 'mimetype' | 'originalname'>;
 
 export const isPdf = ({ mimetype, originalname }: Upload) =>

@@ -15,7 +15,7 @@ import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
 import { type CompanyRecord, ensureRemoteCompany, tellChanges } from './remoteCompany.ts';
 
-/** Where the billing service takes each kind of document. */
+/** Paths of the billing service, by document type. */
 const PATHS: Record<DocumentRecord['document_type'], string> = {
   INVOICE: 'invoices',
   CREDIT_NOTE: 'credit-notes',
@@ -24,31 +24,35 @@ const PATHS: Record<DocumentRecord['document_type'], string> = {
   PAYROLL_ADJUSTMENT: 'payroll-adjustments',
 };
 
-function ask(company: CompanyRecord, path: string, call: Partial<Parameters<typeof askBilling>[1]> = {}) {
+function callCompanyApi(
+  company: CompanyRecord,
+  path: string,
+  call: Partial<Parameters<typeof askBilling>[1]> = {},
+) {
   const { dian_company_id, dian_api_key: apiKey } = company;
   return askBilling(`/api/dian/companies/${dian_company_id}/${path}`, { apiKey, ...call });
 }
 
-/** So answers a service that does not know the document, or cannot be asked for one: 502 tells of a refused key. */
-const UNKNOWN = [400, 404, 405, 410, 501, 502];
+/** Statuses that mean "document unknown" or "status query not supported". A refused key arrives as 502. */
+const UNKNOWN_DOCUMENT_STATUSES = [400, 404, 405, 410, 501, 502];
 
-function whereUnknown(error: unknown): undefined {
-  if (error instanceof DianBillingError && UNKNOWN.includes(error.status)) return;
+function undefinedIfUnknown(error: unknown): undefined {
+  if (error instanceof DianBillingError && UNKNOWN_DOCUMENT_STATUSES.includes(error.status)) return;
   throw error;
 }
 
 const WITHOUT_MAIL = { send_email: false, email: undefined };
-/** This server mails the customer, or nobody: what is only tried out is no client's business. */
-const isMailedThere = ({ email_status, environment }: DocumentRecord) =>
+/** The billing service mails the invoice only if this server does not, and never in the test environment. */
+const isMailedByBillingService = ({ email_status, environment }: DocumentRecord) =>
   !email_status && environment !== 'HABILITATION';
 
-/** How a note names the invoice that it corrects. */
-async function referenceOf({ corrected_document_id }: DocumentRecord) {
+/** Reference of a note to the invoice that it corrects. */
+async function billingReferenceOf({ corrected_document_id }: DocumentRecord) {
   const invoice = await DianDocument.findByKey(corrected_document_id);
   return invoice && { number: invoice.full_number, uuid: invoice.uuid, issue_date: issuedAt(invoice) };
 }
 
-/** The billing service itself. It signs a document in the same step in which it sends it. */
+/** Invoicing through the billing service. It signs a document in the same request that sends it. */
 export const billingChannel: InvoicingChannel = {
   isPractice: false,
 
@@ -57,7 +61,7 @@ export const billingChannel: InvoicingChannel = {
     const body = new FormData();
     body.set('certificate', new Blob([new Uint8Array(file)]), name);
     body.set('password', password);
-    const reply = requireDone(await ask(linked, 'certificate', { method: 'POST', body }));
+    const reply = requireDone(await callCompanyApi(linked, 'certificate', { method: 'POST', body }));
     await linked.save({
       dian_certificate_uploaded: true,
       dian_last_validation_at: formatBusinessDateTime(),
@@ -80,24 +84,28 @@ export const billingChannel: InvoicingChannel = {
       number: document.held_number ?? undefined,
       prefix: document.prefix || undefined,
       ...mapInvoice(document.payload),
-      // Sent again, it is the same to the second.
+      // Identical to the second when the document is sent again.
       issue_date: issuedAt(document),
-      ...(!isMailedThere(document) && WITHOUT_MAIL),
-      billing_reference: await referenceOf(document),
+      ...(!isMailedByBillingService(document) && WITHOUT_MAIL),
+      billing_reference: await billingReferenceOf(document),
     };
     const headers = { 'Idempotency-Key': document.submission_key };
-    const reply = await ask(company, PATHS[document.document_type], { method: 'POST', body, headers });
-    // What has become of the document counts more than whether the answer calls itself a success.
+    const reply = await callCompanyApi(company, PATHS[document.document_type], {
+      method: 'POST',
+      body,
+      headers,
+    });
+    // The document's status takes precedence over the `success` member of the reply.
     return stateIn(reply) ? reply : requireDone(reply);
   },
 
   async findState(company, { submission_key }) {
-    const reply = await ask(company, `documents/${submission_key}`).catch(whereUnknown);
+    const reply = await callCompanyApi(company, `documents/${submission_key}`).catch(undefinedIfUnknown);
     if (stateIn(reply)) return reply;
-    // "El certificado está vencido." tells more than that nobody knows the document.
+    // Reports an error message such as "El certificado está vencido." instead of "document unknown".
     if (messageIn(reply) && recordOf(reply).success !== false) requireUnderstood(reply);
     return undefined;
   },
 
-  findZipKeyState: (company, zipKey) => ask(company, `zipkeys/${encodeURIComponent(zipKey)}`),
+  findZipKeyState: (company, zipKey) => callCompanyApi(company, `zipkeys/${encodeURIComponent(zipKey)}`),
 };

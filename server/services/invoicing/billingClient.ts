@@ -3,12 +3,12 @@ import { askOutside, type NoAnswer } from '../../lib/askOutside.ts';
 import { IntegrationError } from '../../lib/errors.ts';
 import { recordOf } from '../../utils/input.ts';
 
-/** Whatever goes wrong with the billing service. */
+/** Any error in the communication with the billing service. */
 export class DianBillingError extends IntegrationError {
   override readonly name = 'DianBillingError';
-  /** Whether it is certain that the billing service has not done what it was asked. */
+  /** True if the billing service has certainly not carried out the request. */
   readonly isRefusal: boolean;
-  /** Whether it may have got what it was asked. */
+  /** True if the request may have reached the billing service. */
   readonly mayHaveArrived: boolean;
 
   constructor(
@@ -22,18 +22,18 @@ export class DianBillingError extends IntegrationError {
   }
 }
 
-interface Call {
+interface RequestOptions {
   method?: 'POST' | 'PUT';
-  /** The key of a company; without it the server asks with its own. */
+  /** API key of a company. Without it, the request uses the server's admin key. */
   apiKey?: string | null;
   body?: object;
   headers?: Record<string, string>;
-  /** The answer may hold a key, so that nobody gets to see it when it is a refusal. */
+  /** Keeps the reply out of error details, because it may contain a key. */
   isConfidential?: boolean;
 }
 
-/** The only road to the billing service. */
-export async function askBilling(path: string, { apiKey, headers, isConfidential, ...call }: Call) {
+/** HTTP client of the billing service. All requests to it go through here. */
+export async function askBilling(path: string, { apiKey, headers, isConfidential, ...call }: RequestOptions) {
   const key: Record<string, string> =
     apiKey === undefined ? { 'X-Admin-Key': requireAdminKey() } : { 'X-API-Key': apiKey ?? '' };
   const isJson = call.body && !(call.body instanceof FormData);
@@ -41,10 +41,10 @@ export async function askBilling(path: string, { apiKey, headers, isConfidential
     ...call,
     headers: { ...key, ...(isJson && { 'Content-Type': 'application/json' }), ...headers },
     timeout: settings.dianBilling.timeout,
-  }).catch(noAnswer);
+  }).catch(throwNoAnswerError);
   const reply = body || null;
   if (ok) return reply;
-  throw refusalOf(status, reply, isConfidential);
+  throw billingErrorOf(status, reply, isConfidential);
 }
 
 function requireAdminKey(): string {
@@ -60,19 +60,19 @@ export function requireBillingUrl(): string {
   throw new DianBillingError('Falta configurar DIAN_BILLING_API_URL en el backend principal.');
 }
 
-function noAnswer({ message: reason, mayHaveArrived }: NoAnswer): never {
+function throwNoAnswerError({ message: reason, mayHaveArrived }: NoAnswer): never {
   console.error('The billing service did not answer:', reason);
   const message = 'El servicio de facturación electrónica no respondió. Intenta de nuevo en unos minutos.';
   throw new DianBillingError(message, 500, { isRefusal: false, mayHaveArrived });
 }
 
-/** These leave open whether the service has done its work; a 404 may come from something before it. */
-const UNCLEAR = [404, 408, 409, 429];
+/** Statuses after which the request may still have been carried out. A 404 may come from a proxy before the service. */
+const AMBIGUOUS_STATUSES = [404, 408, 409, 429];
 
-function refusalOf(status: number, reply: unknown, isConfidential = false) {
-  // Passed on as it is, a refused key would sign the user out of this server.
+function billingErrorOf(status: number, reply: unknown, isConfidential = false) {
+  // Becomes a 502 below: the client would take a forwarded 401 or 403 for its own session and sign the user out.
   const isAboutKey = status === 401 || status === 403;
-  const isRefusal = status >= 400 && status < 500 && !UNCLEAR.includes(status);
+  const isRefusal = status >= 400 && status < 500 && !AMBIGUOUS_STATUSES.includes(status);
   return new DianBillingError(
     messageIn(reply) ?? `Error remoto DIAN (${status})`,
     isAboutKey || status < 400 ? 502 : status,
@@ -80,7 +80,7 @@ function refusalOf(status: number, reply: unknown, isConfidential = false) {
   );
 }
 
-/** What an answer says to people. A page that something before the service has sent is none. */
+/** Message in a reply, for the user. Ignores HTML pages, which come from a proxy before the service. */
 export function messageIn(reply: unknown): string | undefined {
   if (typeof reply === 'string') return reply.includes('<') ? undefined : reply.trim() || undefined;
   const { message, error, errors } = { ...answerOf(reply), ...recordOf(reply) };
@@ -88,33 +88,33 @@ export function messageIn(reply: unknown): string | undefined {
   return texts.find(text => typeof text === 'string' && text !== '') as string | undefined;
 }
 
-/** An answer that went well can still say "no". */
+/** Throws if a reply with a successful HTTP status contains `success: false`. */
 export function requireDone(reply: unknown, isConfidential?: boolean): unknown {
   if (recordOf(reply).success !== false) return reply;
-  throw refusalOf(422, reply, isConfidential);
+  throw billingErrorOf(422, reply, isConfidential);
 }
 
 const NOT_UNDERSTOOD = 'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
 
-/** What an answer says that does not tell what has become of a document. */
+/** Message in a reply that contains no document status, or a default text. */
 export const explanationIn = (reply: unknown) => messageIn(reply) ?? NOT_UNDERSTOOD;
 
-/** An answer without any of these leaves open what has become of the document. */
+/** Throws if all values are undefined: such a reply does not tell the status of the document. */
 export function requireUnderstood(reply: unknown, ...values: unknown[]) {
   if (values.some(value => value !== undefined)) return;
   throw new DianBillingError(explanationIn(reply), 502, { isRefusal: false });
 }
 
-/** What an answer says of a document; nothing when it says nothing. */
+/** The members of a reply that describe the document. */
 export function answerOf(reply: unknown): Record<string, unknown> {
   const { data, document } = recordOf(reply);
   return recordOf(recordOf(data).document ?? data ?? document ?? reply);
 }
 
-/** The word for what has become of a document; nothing when an answer has none. */
+/** Status of the document in a reply, in upper case. Undefined if the reply contains none. */
 export function stateIn(reply: unknown): string | undefined {
   const { status } = answerOf(reply);
-  // A number is that of the answer itself.
+  // A numeric status is the HTTP status of the reply.
   const isWord = typeof status === 'string' && /[a-z]/i.test(status);
   return isWord ? status.trim().toUpperCase().slice(0, 30) : undefined;
 }

@@ -5,13 +5,13 @@ import { createSecureContext } from 'node:tls';
 
 export type CertificateAnswer = { end: string } | { trouble: string };
 
-// A program of its own: a file can be made so that it keeps whoever opens it busy for minutes.
+// Child process that opens a P12 file: a manipulated file can block the process for minutes.
 const { file, passphrase } = (await json(process.stdin)) as { file: string; passphrase: string };
-// Whoever waits counts the time from here.
+// Signals that the process is ready. The parent's time limit for opening the file starts here.
 writeSync(process.stdout.fd, '\n');
-process.stdout.write(JSON.stringify(answer()));
+process.stdout.write(JSON.stringify(readExpiry()));
 
-function answer(): CertificateAnswer {
+function readExpiry(): CertificateAnswer {
   try {
     const { context } = createSecureContext({ pfx: Buffer.from(file, 'base64'), passphrase });
     return { end: new X509Certificate(context.getCertificate()).validTo };

@@ -2,7 +2,7 @@ import { settings } from '../../config/settings.ts';
 import { pick } from '../../utils/input.ts';
 import { buildDianConfiguration, type CompanyRecord, REGISTRATION } from './remoteCompany.ts';
 
-/** What a company says of itself. */
+/** Columns with the company's own data that the connector's clients can read and write. */
 export const PROFILE = [
   'name',
   'identification_number',
@@ -19,8 +19,8 @@ export const PROFILE = [
   'industry_classification_code_id',
 ] as const;
 
-/** The tax authority's own numbers for what is the same for every shop. */
-const FIXED = { language_id: '79', tax_id: '1', type_operation_id: '10', type_currency_id: '35' };
+/** Codes of the tax authority that are the same for every shop. */
+const SHARED_TAX_CODES = { language_id: '79', tax_id: '1', type_operation_id: '10', type_currency_id: '35' };
 
 const softwareMembers = (company: CompanyRecord) => ({
   id: company.software_id ?? '',
@@ -31,8 +31,8 @@ const softwareMembers = (company: CompanyRecord) => ({
   url: settings.dianBilling.url ?? '',
 });
 
-/** Whether the billing service knows what is stored here, and if not, why. */
-const remoteState = ({ dian_ready, dian_last_error }: CompanyRecord) => ({
+/** Result of the last synchronization with the billing service. */
+const syncStateOf = ({ dian_ready, dian_last_error }: CompanyRecord) => ({
   ready: dian_ready,
   last_error: dian_last_error,
 });
@@ -40,7 +40,7 @@ const remoteState = ({ dian_ready, dian_last_error }: CompanyRecord) => ({
 export const softwareOf = (company: CompanyRecord) => ({
   ...softwareMembers(company),
   company_id: company.company_id,
-  ...remoteState(company),
+  ...syncStateOf(company),
 });
 
 const resolutionMembers = (company: CompanyRecord) => ({
@@ -58,10 +58,10 @@ const resolutionMembers = (company: CompanyRecord) => ({
 
 export const resolutionOf = (company: CompanyRecord) => ({
   ...resolutionMembers(company),
-  ...remoteState(company),
+  ...syncStateOf(company),
 });
 
-/** The company as the connector's callers see it. Its credential at the billing service never leaves the server. */
+/** Company data for the connector's clients. The API key of the billing service never leaves the server. */
 export function formatCompanyForClient(company: CompanyRecord) {
   const configuration = buildDianConfiguration(company);
   return {
@@ -72,7 +72,7 @@ export function formatCompanyForClient(company: CompanyRecord) {
     ...pick(company, PROFILE),
     country: '46',
     municipality_code: company.municipality_id,
-    ...FIXED,
+    ...SHARED_TAX_CODES,
     ...pick(company, REGISTRATION),
     dian_configuration: configuration,
     software: softwareMembers(company),
@@ -81,7 +81,7 @@ export function formatCompanyForClient(company: CompanyRecord) {
       company_id: company.dian_company_id,
       key_prefix: company.dian_key_prefix,
       certificate_uploaded: company.dian_certificate_uploaded,
-      ...remoteState(company),
+      ...syncStateOf(company),
       last_validation_at: company.dian_last_validation_at,
       ...configuration,
     },

@@ -29,7 +29,7 @@ export async function requireCompanyForUser(user: RequestUser): Promise<CompanyR
   throw new IntegrationError(400, 'Primero registra la empresa.');
 }
 
-/** The company with the account that it has at the billing service. */
+/** Company profile with its account at the billing service. */
 export async function getProfile(user: RequestUser) {
   const company = await getCompanyForUser(user);
   if (!company) return {};
@@ -47,7 +47,7 @@ export async function getProfile(user: RequestUser) {
 }
 
 export async function saveCompanyProfile(user: RequestUser, form: JsonRecord) {
-  const company = await storeIssuer(user, issuerOf(form));
+  const company = await saveOrCreateCompany(user, issuerOf(form));
   await recordingFailure(company, async () => {
     await ensureRemoteCompany(company);
     await Company.update({ dian_last_error: null }, { company_id: company.company_id });
@@ -55,7 +55,7 @@ export async function saveCompanyProfile(user: RequestUser, form: JsonRecord) {
   return formatCompanyForClient(await getCompany(company.company_id));
 }
 
-/** The members that the form holds; the others stay as they are. */
+/** Columns of the members that the form contains. Undefined ones stay unchanged. */
 function issuerOf(form: JsonRecord) {
   const { email, municipality_id, type_environment_id: environment } = form;
   const industries = form.industry_classification_code_id;
@@ -70,8 +70,10 @@ function issuerOf(form: JsonRecord) {
   } as Partial<CompanyRecord>;
 }
 
-/** Somebody without a company gets one. Two first saves at once find the same one. */
-function storeIssuer({ user_id, company_id }: RequestUser, issuer: Partial<CompanyRecord>) {
+/**
+ * Creates a company for a user without one. The lock on the user prevents two companies from simultaneous first saves.
+ */
+function saveOrCreateCompany({ user_id, company_id }: RequestUser, issuer: Partial<CompanyRecord>) {
   return db.transaction(async () => {
     const person = await User.findByKey(user_id, { lock: true });
     const known = (await Company.findByKey(company_id)) ?? (await Company.findByKey(person?.company_id));
@@ -96,7 +98,7 @@ export async function saveSoftware(user: RequestUser, form: JsonRecord) {
   await company.save({
     software_id: firstFilled(form.identifier, form.software_id, form.id) as string,
     software_pin: newCredential(firstFilled(form.pin, form.software_pin)),
-    // The resolution has it too, so that a form without it says nothing of it.
+    // The resolution form also contains the technical key, so a missing one stays unchanged.
     technical_key: newCredential(form.technical_key),
     test_set_id: firstFilled(form.test_set_id, form.setTestId) as string,
   });
@@ -104,7 +106,7 @@ export async function saveSoftware(user: RequestUser, form: JsonRecord) {
   return softwareOf(await getCompany(company.company_id));
 }
 
-/** A credential that comes back as it was shown is no new one. */
+/** Undefined if the form returned the masked credential, which means that it stays unchanged. */
 export const newCredential = (value: unknown) =>
   isShownCredential(value) || value === undefined ? undefined : (value as string) || null;
 
@@ -116,7 +118,7 @@ export async function getResolution(user: RequestUser) {
 export async function saveResolution(user: RequestUser, form: JsonRecord) {
   const company = await requireCompanyForUser(user);
   const { company_id } = company;
-  // The last number belongs to the prefix that the company had until now.
+  // Stores the last number under the previous prefix before the prefix changes.
   await DianSettings.update({ last_numbers: await findLastNumbers(company) }, { company_id });
   const dayOf = (...values: unknown[]) => normalizeDate(firstFilled(...values)) ?? null;
   await company.save({

@@ -29,13 +29,17 @@ export async function createDocument(companyId: number, form: JsonRecord, userId
 }
 
 export async function createFromSale(companyId: number, saleId: unknown, form: JsonRecord, userId: number) {
-  const sale = await requireSale(await findSaleKey(saleId, companyId), companyId, form.document_type);
+  const sale = await requireInvoiceableSale(
+    await findSaleKey(saleId, companyId),
+    companyId,
+    form.document_type,
+  );
   const payload = invoiceOfSale(sale, recordOf(form.payload));
   return storeDocument(companyId, form, { payload, sale_id: sale.sale_id, created_by: userId });
 }
 
-/** The invoice of a sale that was cancelled later is taken back with a note. */
-async function requireSale(saleId: number, companyId: number, documentType: unknown = 'INVOICE') {
+/** Refuses an invoice for a cancelled sale. Credit notes stay possible, to reverse an invoice sent before. */
+async function requireInvoiceableSale(saleId: number, companyId: number, documentType: unknown = 'INVOICE') {
   const sale = await getSaleById(saleId, companyId);
   if (sale.status !== 'CANCELLED' || documentType !== 'INVOICE') return sale;
   throw new HttpError(409, 'La venta está anulada.');
@@ -52,7 +56,7 @@ async function storeDocument(
   const corrected = isNote(type)
     ? await requireCorrected(issuer, { document_type: type, corrected_document_id })
     : undefined;
-  // Whoever credits a sale takes back its invoice, whatever has become of the sale since.
+  // A credit note for the same sale reverses the invoice as it was sent, even if the sale has changed since.
   const isTakenBack = type === 'CREDIT_NOTE' && draft.sale_id && corrected?.sale_id === draft.sale_id;
   if (auto_sign) await invoicingChannel().requireReady(issuer);
   const document = await db.transaction(async () => {
@@ -73,7 +77,7 @@ async function storeDocument(
   return serve(document);
 }
 
-/** The billing service signs a document as it sends it; here it is made sure that it can. */
+/** Checks that the document can be signed and marks it as ready. The billing service signs it while sending. */
 export async function signDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
   if (!mayHaveArrived(document)) {
@@ -87,17 +91,17 @@ export async function signDocument(companyId: number, id: unknown) {
 export async function sendDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
   if (!mayHaveArrived(document)) refuseSample(await getCompany(companyId), document);
-  return serve(await sendOnce(document, () => findCurrent(companyId, id)));
+  return serve(await sendOnce(document, () => refreshFromSale(companyId, id)));
 }
 
-/** Until its invoice goes out, a sale can be opened again or cancelled. */
-async function findCurrent(companyId: number, id: unknown) {
+/** Updates an unsent document with its sale, which may have been changed or cancelled since. */
+async function refreshFromSale(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
-  // What a credit note takes back stays as it was invoiced.
+  // A credit note keeps the contents of the invoice that it reverses.
   if (!document.sale_id || document.document_type === 'CREDIT_NOTE') return document;
-  // Whoever changes or cancels the sale at this moment comes before it goes out, or learns that it did.
+  // The lock makes a simultaneous change of the sale finish first, or see that the invoice was sent.
   await PosSale.findByKey(document.sale_id, { lock: true });
-  const sale = await requireSale(document.sale_id, companyId, document.document_type);
+  const sale = await requireInvoiceableSale(document.sale_id, companyId, document.document_type);
   if (mayHaveArrived(document)) return document;
   const { customer: _, ...current } = invoiceOfSale(sale, {});
   await document.save({ payload: { ...document.payload, ...current } });

@@ -20,7 +20,7 @@ import {
 } from './remoteCompany.ts';
 import { departmentOf, normalizeEnvironment } from './taxValues.ts';
 
-const OF_SETTINGS = [
+const SETTINGS_COLUMNS = [
   'active',
   'postal_code',
   'country_code',
@@ -40,10 +40,10 @@ const OF_SETTINGS = [
   'invoice_email_attach_zip',
 ] as const;
 
-/** A PIN has few digits, and must never be shown whole. */
-const LEAST_SHOWN_LENGTH = 5;
+/** Shorter credentials, such as a PIN, are masked completely. */
+const MIN_SHOWN_LENGTH = 5;
 
-/** What the company has prepared for its electronic invoices; nothing until the first save. */
+/** Invoicing configuration of the company. Empty until the first save. */
 export async function getConfiguration(companyId: number): Promise<JsonRecord> {
   const company = await getCompany(companyId);
   const own = await DianSettings.findOne({ where: { company_id: companyId } });
@@ -55,12 +55,12 @@ export async function getConfiguration(companyId: number): Promise<JsonRecord> {
       ...issuerOf(company),
       ...pick(company, REGISTRATION),
       environment: company.dian_environment,
-      ...(own && pick(own, OF_SETTINGS)),
-      // A choice here, while the billing service is always told the same one.
+      ...(own && pick(own, SETTINGS_COLUMNS)),
+      // Stored for the form only. The billing service always receives "CO".
       country_code: own?.country_code,
       department_code: departmentOf(company.municipality_id) ?? own?.department_code,
-      software_pin: company.software_pin && shownCredential(company.software_pin, LEAST_SHOWN_LENGTH),
-      technical_key: company.technical_key && shownCredential(company.technical_key, LEAST_SHOWN_LENGTH),
+      software_pin: company.software_pin && shownCredential(company.software_pin, MIN_SHOWN_LENGTH),
+      technical_key: company.technical_key && shownCredential(company.technical_key, MIN_SHOWN_LENGTH),
       last_number,
       shown_last_number: last_number,
       certificate_name: own?.certificate_name,
@@ -77,17 +77,17 @@ export async function getConfiguration(companyId: number): Promise<JsonRecord> {
 const hasTaxFields = (company: CompanyRecord) =>
   Boolean(company.identification_number || company.software_id || company.resolution_number);
 
-/** Stores the fields that the form holds, and tells the billing service where there is one. */
+/** Stores the fields of the form and sends them to the billing service, if one is configured. */
 export async function updateConfiguration(companyId: number, given: JsonRecord) {
-  const form = withCleared(given);
+  const form = emptyTextsToNull(given);
   await db.transaction(async () => {
     const company = await getCompany(companyId);
     const before = await findLastNumbers(company);
-    const last_number = await newLastNumber(company, form);
+    const last_number = await changedLastNumber(company, form);
     await company.save(companyFieldsOf(form));
     await DianSettings.upsert({
       company_id: companyId,
-      ...(pick(form, OF_SETTINGS) as object),
+      ...(pick(form, SETTINGS_COLUMNS) as object),
       last_numbers: {
         ...before,
         ...(last_number !== undefined && { [company.numbering_prefix ?? '']: last_number }),
@@ -102,8 +102,8 @@ export async function updateConfiguration(companyId: number, given: JsonRecord) 
   return getConfiguration(companyId);
 }
 
-/** A field that was cleared holds nothing; one that is not there stays as it is. */
-const withCleared = (form: JsonRecord): JsonRecord =>
+/** A cleared field becomes null. A missing field stays missing, and its column unchanged. */
+const emptyTextsToNull = (form: JsonRecord): JsonRecord =>
   Object.fromEntries(Object.entries(form).map(([name, value]) => [name, value === '' ? null : value]));
 
 function companyFieldsOf(form: JsonRecord) {
@@ -125,10 +125,10 @@ function environmentColumns(value: unknown) {
 }
 
 /**
- * The number that was shown comes back with the form. It says nothing new, neither of another prefix nor after a refusal
- * that has freed it.
+ * The last used number, if the user has changed it. The form always returns the number that it showed, also with a new
+ * prefix or after a refusal has released that number.
  */
-async function newLastNumber(company: CompanyRecord, form: JsonRecord) {
+async function changedLastNumber(company: CompanyRecord, form: JsonRecord) {
   const { last_number: given, shown_last_number: shown } = form;
   if (given === undefined) return undefined;
   if (given === null) return null;
@@ -137,7 +137,7 @@ async function newLastNumber(company: CompanyRecord, form: JsonRecord) {
   return [shown, await lastNumberOf(company)].includes(number) ? undefined : number;
 }
 
-/** Hands a certificate with which one can sign to whoever does, and keeps its name and its end. */
+/** Checks the certificate, passes it to the invoicing channel and stores its name and expiry date. */
 export async function uploadCertificate(company: CompanyRecord, certificate: Certificate) {
   const { name, file, password } = certificate;
   const certificate_expires_at = await readCertificate(file, password);

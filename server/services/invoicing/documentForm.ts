@@ -3,34 +3,34 @@ import { HttpError } from '../../lib/errors.ts';
 import { filled, type JsonRecord, pick, readNumber, recordOf } from '../../utils/input.ts';
 import { type InvoiceInput, paymentFormOf, type ServedSale } from './invoiceMapping.ts';
 
-/** Whom an invoice names that is for nobody in particular. */
-const ANYBODY = {
+/** Customer of invoices without a named customer, as the tax authority defines it. */
+const FINAL_CONSUMER = {
   name: 'Consumidor final',
   identification_number: '222222222222',
   document_type: '13',
 };
 
-/** A document whose taxes and discounts are amounts, as the shop writes them, becomes one with tax rates. */
+/** Invoice from a form. Converts the amounts of tax and discount into tax rates and line discounts. */
 export function invoiceOf(form: JsonRecord): InvoiceInput {
   const client = recordOf(form.client);
   if (!client.name || !client.identification_number)
     refuse('Falta el nombre o la identificación del cliente.');
-  const items = withWholeAmounts(form, readItems(form.items));
+  const items = distributeDocumentAmounts(form, readItems(form.items));
   const total = items.reduce((sum, item) => sum + item.net + item.tax, 0);
   const expected = readNumber(form.total_amount);
-  // What the rounding of its lines can cost a document.
+  // One cent of difference can result from rounding the lines.
   if (expected !== undefined && Math.abs(toCents(total) - toCents(expected)) > 1) {
     refuse('El total del documento no coincide con sus productos.');
   }
   return { customer: customerOf(client), invoice_lines: items.map(lineOf) };
 }
 
-/** The same for a sale. The form can name the client, for the shop knows no tax numbers. */
+/** Invoice of a sale. The form can add customer data, because clients have no tax numbers in the shop. */
 export function invoiceOfSale(sale: ServedSale, form: JsonRecord): InvoiceInput {
   const { email, phone } = sale.client ?? {};
   const invoice = invoiceOf({
     ...sale,
-    client: { ...ANYBODY, email, phone, ...filled(recordOf(form.client)) },
+    client: { ...FINAL_CONSUMER, email, phone, ...filled(recordOf(form.client)) },
     items: sale.saleItems.map(({ product, ...line }) => ({
       ...line,
       sku: product?.sku,
@@ -53,16 +53,16 @@ function readItems(items: unknown) {
   });
 }
 
-/** What was given or charged on the whole document goes to its lines, for an invoice has it nowhere else. */
-function withWholeAmounts(form: JsonRecord, items: ReturnType<typeof readItems>) {
+/** Distributes discount and tax of the whole document over its lines, because an invoice only has them per line. */
+function distributeDocumentAmounts(form: JsonRecord, items: ReturnType<typeof readItems>) {
   const whole = (name: 'discount' | 'tax') =>
     readNumber(form[name]) ?? items.reduce((sum, item) => sum + item[name], 0);
   const beside = amountsBesideLines({ discount: whole('discount'), tax: whole('tax') }, items);
   if (beside.discount < 0 || beside.tax < 0) {
     refuse('Los impuestos o descuentos de los productos suman más que los del documento.');
   }
-  const discounted = spread(items, 'discount', beside.discount);
-  const taxed = spread(discounted, 'tax', beside.tax);
+  const discounted = distributeAmount(items, 'discount', beside.discount);
+  const taxed = distributeAmount(discounted, 'tax', beside.tax);
   return taxed.map(item => ({ ...item, net: netOf(item) }));
 }
 
@@ -70,17 +70,21 @@ type Amounts = Record<'quantity' | 'unit_price' | 'discount' | 'tax', number>;
 
 const netOf = ({ quantity, unit_price, discount }: Amounts) => roundMoney(quantity * unit_price - discount);
 
-function spread<Item extends Amounts>(items: Item[], name: 'discount' | 'tax', amount: number): Item[] {
+function distributeAmount<Item extends Amounts>(
+  items: Item[],
+  name: 'discount' | 'tax',
+  amount: number,
+): Item[] {
   if (amount === 0) return items;
   const shares = splitAmount(amount, items.map(netOf));
   return items.map((item, index) => ({ ...item, [name]: roundMoney(item[name] + (shares[index] ?? 0)) }));
 }
 
-type Item = ReturnType<typeof withWholeAmounts>[number];
+type Item = ReturnType<typeof distributeDocumentAmounts>[number];
 
 const lineOf = ({ product_id, sku, name, quantity, unit_price, discount, tax, net }: Item) =>
   filled({
-    /** Of a sale: by it the product is known again under another name. */
+    /** Identifies the product of a sale even if it is renamed later. */
     product_id,
     code_identification: sku,
     title: name,
@@ -90,7 +94,7 @@ const lineOf = ({ product_id, sku, name, quantity, unit_price, discount, tax, ne
     tax_totals: [{ percent: taxRate(tax, net) }],
   });
 
-/** The rate behind an amount of tax. Rates are whole, but for amounts that no whole rate gives to the peso. */
+/** Tax rate of an amount of tax. Rounded to a whole percentage if that reproduces the amount to the peso. */
 function taxRate(tax: number, net: number): number {
   if (tax === 0) return 0;
   if (net <= 0) return refuse('Un producto sin valor no puede tener impuesto.');
@@ -104,7 +108,9 @@ const customerOf = (client: JsonRecord) =>
     ...pick(client, ['name', 'identification_number', 'email', 'phone', 'address']),
     type_document_identification_id:
       client.document_type ??
-      (client.identification_number === ANYBODY.identification_number ? ANYBODY.document_type : undefined),
+      (client.identification_number === FINAL_CONSUMER.identification_number
+        ? FINAL_CONSUMER.document_type
+        : undefined),
     type_organization_id: client.organization_type,
     type_regime_id: client.tax_regime,
     city_id: client.municipality_code,

@@ -7,20 +7,20 @@ import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 
-const MOST_LISTED = 100;
+const MAX_DOCUMENTS = 100;
 
-/** The documents of the company, the newest first. Those of practice are a list of their own. */
+/** Documents of the company, newest first. Practice mode has its own list. */
 export const listDocuments = (company_id: number, limit: unknown) =>
-  findServed({ company_id }, Math.min(readKey(limit) ?? MOST_LISTED, MOST_LISTED));
+  findServedDocuments({ company_id }, Math.min(readKey(limit) ?? MAX_DOCUMENTS, MAX_DOCUMENTS));
 
-/** A document as the list shows it. */
+/** Reads a document again, in the form of the list. */
 export async function serve({ company_id, dian_document_id }: DocumentRecord) {
-  const [served] = await findServed({ company_id, dian_document_id }, 1);
+  const [served] = await findServedDocuments({ company_id, dian_document_id }, 1);
   return served;
 }
 
-async function findServed(where: { company_id: number; dian_document_id?: number }, limit: number) {
-  const documents = await findListed(where, limit);
+async function findServedDocuments(where: { company_id: number; dian_document_id?: number }, limit: number) {
+  const documents = await findWithSales(where, limit);
   const { dian_environment } = await getCompany(where.company_id);
   const ofCancelled = documents.filter(
     ({ sale, document_type, environment }) =>
@@ -28,10 +28,10 @@ async function findServed(where: { company_id: number; dian_document_id?: number
   );
   const stages = await findStages(ofCancelled);
   const due = new Set(stages.flatMap(({ invoice, stage }) => (stage === 'accepted' ? invoice : [])));
-  return documents.map(document => ({ ...servedAlone(document), credit_note_due: due.has(document) }));
+  return documents.map(document => ({ ...servedColumnsOf(document), credit_note_due: due.has(document) }));
 }
 
-const findListed = (where: object, limit: number) =>
+const findWithSales = (where: object, limit: number) =>
   DianDocument.findAll({
     where: { ...where, is_practice: invoicingChannel().isPractice },
     without: ['files'],
@@ -40,18 +40,19 @@ const findListed = (where: object, limit: number) =>
     limit,
   });
 
-type Listed = Awaited<ReturnType<typeof findListed>>[number];
+type Listed = Awaited<ReturnType<typeof findWithSales>>[number];
 
-const servedAlone = (document: Listed) => ({
+const servedColumnsOf = (document: Listed) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
-  // A number that it gave back can be that of another document.
+  // A released number may belong to another document by now.
   ...(!document.held_number && { full_number: null }),
   email_status: emailStatusOf(document),
   ...summaryOf(document),
-  ...(document.sale && followsSale(document) && { total_amount: document.sale.total_amount }),
+  ...(document.sale && showsSaleTotal(document) && { total_amount: document.sale.total_amount }),
 });
 
-/** Until it goes out, an invoice holds what its sale does. */
-const followsSale = (document: Listed) => document.document_type === 'INVOICE' && !mayHaveArrived(document);
+/** An unsent invoice shows the current total of its sale. */
+const showsSaleTotal = (document: Listed) =>
+  document.document_type === 'INVOICE' && !mayHaveArrived(document);

@@ -6,20 +6,20 @@ import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
-/** The numbers from which the company's next document gets its own. Practice has numbers for itself. */
+/** Number series for the company's next document. Practice mode has its own series. */
 export const seriesOf = ({ company_id, numbering_prefix }: CompanyRecord) => ({
   company_id,
   is_practice: invoicingChannel().isPractice,
   prefix: numbering_prefix ?? '',
 });
 
-/** The last numbers that were used before this system gave numbers, each under its prefix. */
+/** Last numbers used outside this system, by prefix. */
 export async function findLastNumbers({ company_id, numbering_prefix }: CompanyRecord) {
   const own = await DianSettings.findOne({ where: { company_id } });
   return own?.last_numbers ?? { [numbering_prefix ?? '']: own?.last_number ?? null };
 }
 
-/** The last number of the company's series that a document holds, or that was used before. */
+/** Highest number of the company's series, among its documents and the numbers used outside this system. */
 export async function lastNumberOf(company: CompanyRecord): Promise<number | null> {
   const series = seriesOf(company);
   const { [series.prefix]: before } = await findLastNumbers(company);
@@ -33,8 +33,8 @@ export async function lastNumberOf(company: CompanyRecord): Promise<number | nul
 }
 
 /**
- * Finds a number for a document: the one that it had, or else one that another document gave back, or the next. Call
- * it in the transaction that stores the document, with the company locked.
+ * Finds a number for a document: its previous one, or else one released by another document, or else the next. Call it
+ * in the transaction that stores the document, with the company locked.
  */
 export async function findNumber(company: CompanyRecord, earlier?: Numbered) {
   const { numbering_from: first, numbering_to: last } = company;
@@ -43,10 +43,10 @@ export async function findNumber(company: CompanyRecord, earlier?: Numbered) {
   const { [series.prefix]: before } = await findLastNumbers(company);
   const isAllowed = (number: number) => number >= first && number <= last && number > (before ?? 0);
   const own = earlier?.prefix === series.prefix ? [numberOf(earlier)] : [];
-  const returned = await findReturned(company);
+  const returned = await findReleasedNumbers(company);
   const next = Math.max(first, ((await lastNumberOf(company)) ?? 0) + 1);
   const gaps = returned.filter(number => number < next);
-  const number = (await findFree(series, [...own, ...gaps].filter(isAllowed))) ?? next;
+  const number = (await findFirstFree(series, [...own, ...gaps].filter(isAllowed))) ?? next;
   if (number <= last) return number;
   throw new HttpError(400, 'La resolución no tiene más números. Revisa el rango y el último número usado.');
 }
@@ -55,9 +55,9 @@ type Numbered = Pick<ListedDocument, 'prefix' | 'full_number'>;
 
 const numberOf = ({ prefix, full_number }: Numbered) => Number(full_number?.slice(prefix.length));
 
-/** The numbers of the series that a document had to give back, the lowest first. */
-async function findReturned(company: CompanyRecord): Promise<number[]> {
-  await releaseUnneeded(company);
+/** Released numbers of the series, lowest first. */
+async function findReleasedNumbers(company: CompanyRecord): Promise<number[]> {
+  await releaseUnneededNumbers(company);
   const documents = await DianDocument.findAll({
     where: { ...seriesOf(company), held_number: null, full_number: not(null) },
     columns: ['prefix', 'full_number'],
@@ -66,10 +66,10 @@ async function findReturned(company: CompanyRecord): Promise<number[]> {
 }
 
 /**
- * What never went out needs no number once its sale was cancelled or deleted, nor does a test once the company invoices
- * in earnest.
+ * Releases the numbers of unsent documents: invoices of cancelled or deleted sales, and tests after the company has
+ * switched to production.
  */
-const releaseUnneeded = ({ company_id, dian_environment }: CompanyRecord) =>
+const releaseUnneededNumbers = ({ company_id, dian_environment }: CompanyRecord) =>
   db.run(
     `UPDATE dian_documents SET held_number = NULL
      WHERE company_id = ? AND sent_at IS NULL AND (
@@ -79,7 +79,10 @@ const releaseUnneeded = ({ company_id, dian_environment }: CompanyRecord) =>
     [company_id, dian_environment],
   );
 
-async function findFree(series: ReturnType<typeof seriesOf>, numbers: number[]): Promise<number | undefined> {
+async function findFirstFree(
+  series: ReturnType<typeof seriesOf>,
+  numbers: number[],
+): Promise<number | undefined> {
   const holders = await DianDocument.findAll({
     where: { ...series, held_number: numbers },
     columns: ['held_number'],

@@ -3,47 +3,53 @@ import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { summaryOf } from './invoiceMapping.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
-interface Allowed {
-  /** Whoever presses "send" makes a new try, repeats the last one to the letter, or only learns what is known. */
-  sending: 'tries' | 'repeats' | 'tells';
-  /** Another invoice of the same sale takes place and number of this one, gets a new number, or is refused. */
-  invoicingAnew: 'replaces' | 'follows' | 'refused';
+interface StageRules {
+  /** Effect of "send": sends a new attempt, resends the previous one unchanged, or only queries the status. */
+  onSend: 'send' | 'resend' | 'query';
+  /**
+   * Effect on a new invoice for the same sale: it replaces this one and takes its number, gets a new number, or is
+   * refused.
+   */
+  onNewInvoice: 'replace' | 'allow' | 'refuse';
 }
 
 /**
- * Where a document stands, and what that allows. No sale may get two accepted invoices, no number two documents, and
- * no number is skipped without need.
+ * State machine of a document: its stages, and what each allows. Guarantees at most one accepted invoice per sale and
+ * one document per number, and avoids gaps in the numbers.
  */
 export const STAGES = {
-  /** It has never left this server. */
-  unsent: { sending: 'tries', invoicingAnew: 'replaces' },
-  /** Its only try was refused: nobody has it, and its number is free. */
-  refused: { sending: 'tries', invoicingAnew: 'replaces' },
-  /** Somebody may have it: an answer was lost, told of an error, or refused what may have been accepted before. */
-  unclear: { sending: 'repeats', invoicingAnew: 'refused' },
-  /** The billing service has it, and the tax authority has yet to decide. */
-  underWay: { sending: 'tells', invoicingAnew: 'refused' },
-  accepted: { sending: 'tells', invoicingAnew: 'refused' },
-  /** Accepted, and taken back with credit notes. */
-  credited: { sending: 'tells', invoicingAnew: 'follows' },
-} as const satisfies Record<string, Allowed>;
+  /** Never sent. */
+  unsent: { onSend: 'send', onNewInvoice: 'replace' },
+  /** The only attempt was refused. The billing service does not have the document, and its number is free. */
+  refused: { onSend: 'send', onNewInvoice: 'replace' },
+  /**
+   * Possibly sent: the reply was lost, reported an error, or refused a resent document whose first attempt may have
+   * arrived.
+   */
+  unclear: { onSend: 'resend', onNewInvoice: 'refuse' },
+  /** Received by the billing service. The tax authority has not decided yet. */
+  underWay: { onSend: 'query', onNewInvoice: 'refuse' },
+  accepted: { onSend: 'query', onNewInvoice: 'refuse' },
+  /** Accepted, and completely reversed by credit notes. */
+  credited: { onSend: 'query', onNewInvoice: 'allow' },
+} as const satisfies Record<string, StageRules>;
 
-/** READY was the word of earlier versions for what the billing service did not find. */
-const UNCLEAR = ['SENDING', 'ERROR', 'REJECTED', 'READY'];
+/** Earlier versions stored READY for documents that the billing service did not find. */
+const UNCLEAR_STATUSES = ['SENDING', 'ERROR', 'REJECTED', 'READY'];
 
-type Progress = Pick<DocumentRecord, 'sent_at' | 'status' | 'is_submitted'>;
+type SendingState = Pick<DocumentRecord, 'sent_at' | 'status' | 'is_submitted'>;
 
-export function stageOf({ sent_at, status, is_submitted }: Progress) {
+export function stageOf({ sent_at, status, is_submitted }: SendingState) {
   if (!sent_at) return 'unsent';
   if (status === 'ACCEPTED') return 'accepted';
   if (status === 'REJECTED' && !is_submitted) return 'refused';
-  return UNCLEAR.includes(status) ? 'unclear' : 'underWay';
+  return UNCLEAR_STATUSES.includes(status) ? 'unclear' : 'underWay';
 }
 
-/** Until it is known whether it did, or was refused. */
-export const mayHaveArrived = (document: Progress) => STAGES[stageOf(document)].sending !== 'tries';
+/** True until the billing service has certainly not received the document, or has refused it. */
+export const mayHaveArrived = (document: SendingState) => STAGES[stageOf(document)].onSend !== 'send';
 
-/** Also looks for the credit notes of accepted invoices. */
+/** Stages of invoices, including `credited`, which depends on their credit notes. */
 export async function findStages(invoices: ListedDocument[]) {
   const accepted = invoices.filter(invoice => stageOf(invoice) === 'accepted');
   const credited = await findCredited(accepted, note => stageOf(note) === 'accepted');
@@ -54,10 +60,10 @@ export async function findStages(invoices: ListedDocument[]) {
 }
 
 /**
- * The invoices that credit notes take back altogether. One can also take back a part, and then the rest stays invoiced.
- * What was only tried out takes back nothing.
+ * Invoices that are completely reversed by credit notes. A partly credited invoice stays valid. Notes only count in the
+ * environment of their invoice, so a test reverses no real invoice.
  */
-export async function findCredited(invoices: ListedDocument[], counts: (note: Progress) => boolean) {
+export async function findCredited(invoices: ListedDocument[], counts: (note: SendingState) => boolean) {
   if (invoices.length === 0) return new Set<ListedDocument>();
   const keys = invoices.map(({ dian_document_id }) => dian_document_id);
   const notes = await DianDocument.findAll({
@@ -73,7 +79,7 @@ export async function findCredited(invoices: ListedDocument[], counts: (note: Pr
       const own = notesOn.get(`${invoice.dian_document_id} ${invoice.environment}`) ?? [];
       const credited = own.reduce((sum, note) => sum + summaryOf(note).total_amount, 0);
       const left = toCents(summaryOf(invoice).total_amount) - toCents(credited);
-      // A cent is what the rounding of several notes can cost.
+      // One cent of difference can result from rounding several notes.
       return own.length > 0 && left <= 1;
     }),
   );

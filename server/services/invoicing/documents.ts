@@ -8,7 +8,7 @@ import { findCredited, findStages, mayHaveArrived, STAGES } from './documentStag
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
-/** Whoever gives a number or sends a document of the company waits for the one before. */
+/** Locks the company, so that numbers are assigned and documents sent one after the other. */
 export const lockCompany = (companyId: number) => getCompany(companyId, { lock: true });
 
 export const newDocument = (company: CompanyRecord, held_number: number | null) => ({
@@ -20,8 +20,8 @@ export const newDocument = (company: CompanyRecord, held_number: number | null) 
 });
 
 /**
- * The invoices of a sale, the newest first. Those that were only tried out are no obstacle to a real one, and one that
- * never went out belongs to no environment yet.
+ * Invoices of a sale, newest first. Test invoices do not block a real one, so only the current environment counts.
+ * Unsent invoices belong to no environment yet.
  */
 async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_id: number) {
   const invoices = await DianDocument.findAll({
@@ -38,22 +38,25 @@ async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_
   return findStages(invoices);
 }
 
-/** The invoice of a sale that somebody has, or may have, and that no credit note has taken back. */
+/** The sale's invoice that was sent, or possibly sent, and that no credit note has reversed. */
 export async function findStanding(company: CompanyRecord, saleId: number) {
   const invoices = await invoicesOf(company, saleId);
-  return invoices.find(({ stage }) => STAGES[stage].invoicingAnew === 'refused');
+  return invoices.find(({ stage }) => STAGES[stage].onNewInvoice === 'refuse');
 }
 
-/** Refuses another invoice of a sale, and gives the one whose place and number it can take. */
+/** Throws if the sale already has a valid invoice. Returns the unsent or refused invoice that a new one replaces. */
 export async function requireOnlyInvoice(company: CompanyRecord, sale_id: number | null | undefined) {
   const invoices = sale_id ? await invoicesOf(company, sale_id) : [];
-  const anew = Map.groupBy(invoices, ({ stage }) => STAGES[stage].invoicingAnew);
-  const [obstacle] = anew.get('refused') ?? [];
-  if (obstacle) throw new HttpError(409, reasonOf(obstacle));
-  return anew.get('replaces')?.[0]?.invoice;
+  const byRule = Map.groupBy(invoices, ({ stage }) => STAGES[stage].onNewInvoice);
+  const [obstacle] = byRule.get('refuse') ?? [];
+  if (obstacle) throw new HttpError(409, refusalMessageOf(obstacle));
+  return byRule.get('replace')?.[0]?.invoice;
 }
 
-function reasonOf({ invoice: { full_number }, stage }: Awaited<ReturnType<typeof invoicesOf>>[number]) {
+function refusalMessageOf({
+  invoice: { full_number },
+  stage,
+}: Awaited<ReturnType<typeof invoicesOf>>[number]) {
   const known = `Esta venta ya tiene la factura ${full_number}.`;
   if (stage !== 'unclear') return known;
   return `${known} Envíala de nuevo. Si la rechazan y el servicio de facturación no la tiene, anula la venta y hazla otra vez.`;
@@ -64,7 +67,7 @@ interface Note {
   corrected_document_id?: unknown;
 }
 
-/** The invoice that a credit or debit note corrects: a real note no test, and a test no real invoice. */
+/** The invoice that a credit or debit note corrects. Note and invoice must belong to the same environment. */
 export async function requireCorrected(company: CompanyRecord, note: Note): Promise<DocumentRecord> {
   const { document_type, corrected_document_id: id } = note;
   const invoice = id ? await requireDocument(company.company_id, id) : undefined;
@@ -78,7 +81,7 @@ export async function requireCorrected(company: CompanyRecord, note: Note): Prom
   return invoice;
 }
 
-/** What was tried out would become a real document, or change one. */
+/** Prevents that a test document is sent as a real one, or changes a real one. */
 export function requireSameEnvironment({ environment }: DocumentRecord, { dian_environment }: CompanyRecord) {
   if (environment === dian_environment) return;
   throw new HttpError(409, 'Este documento se envió en otro ambiente de la DIAN.');

@@ -2,32 +2,32 @@ import { answerOf } from './billingClient.ts';
 import type { MailSettings } from './invoiceMessage.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 
-/** The billing service's answer may hold the files of a document, each as a text under its kind. */
-const MARK = '_base64';
+/** Suffix of the reply members that contain a file of the document as Base64, such as `pdf_base64`. */
+const FILE_SUFFIX = '_base64';
 
 export const filesIn = (answer: Record<string, unknown>): Record<string, string> =>
   Object.fromEntries(
     Object.entries(answer).flatMap(([name, content]) =>
-      name.endsWith(MARK) && typeof content === 'string' ? [[name, content]] : [],
+      name.endsWith(FILE_SUFFIX) && typeof content === 'string' ? [[name, content]] : [],
     ),
   );
 
 export const withoutFiles = (reply: unknown): unknown =>
-  JSON.parse(JSON.stringify(reply, (name, value) => (name.endsWith(MARK) ? undefined : value)));
+  JSON.parse(JSON.stringify(reply, (name, value) => (name.endsWith(FILE_SUFFIX) ? undefined : value)));
 
-/** What the billing service said, as it said it. */
+/** Restores the billing service's reply, whose files are stored in a column of their own. */
 export function wholeAnswer({ dian_response, files }: DocumentRecord): unknown {
   Object.assign(answerOf(dian_response), files);
   return dian_response;
 }
 
-const KINDS = ['pdf', 'xml', 'zip'] as const;
+const FILE_KINDS = ['pdf', 'xml', 'zip'] as const;
 
-/** The files that the company wants to send with an invoice, and the kinds of those that nobody has. */
+/** Attachments chosen by the company, and the chosen file types that the billing service did not deliver. */
 export function attachmentsOf({ files, full_number }: DocumentRecord, own: MailSettings) {
-  // The ZIP goes along only where somebody has chosen it.
-  const kinds = KINDS.filter(kind => own[`invoice_email_attach_${kind}`] ?? kind !== 'zip');
-  const contentOf = (kind: string) => files?.[kind + MARK];
+  // PDF and XML are attached by default, the ZIP file only if the company has chosen it.
+  const kinds = FILE_KINDS.filter(kind => own[`invoice_email_attach_${kind}`] ?? kind !== 'zip');
+  const contentOf = (kind: string) => files?.[kind + FILE_SUFFIX];
   return {
     attachments: kinds.filter(contentOf).map(kind => ({
       filename: `${full_number ?? 'factura'}.${kind}`,

@@ -8,10 +8,10 @@ import { departmentOf, extractMunicipalityCode, textOf } from './taxValues.ts';
 
 export type ServedSale = Awaited<ReturnType<typeof getSaleById>>;
 
-/** An invoice as a request describes it; it may lack anything. */
+/** Invoice as a request describes it. Any member may be missing. */
 export type InvoiceInput = Record<string, unknown>;
 
-/** The invoice as the billing service takes it, but for its number. Totals are its own work. */
+/** Request body of an invoice, without its number. The billing service calculates the totals. */
 export function mapInvoice(input: InvoiceInput) {
   const customer = recordOf(input.customer);
   const { email } = customer;
@@ -30,7 +30,7 @@ export function mapInvoice(input: InvoiceInput) {
   };
 }
 
-/** Whom a document names, and what it comes to as the billing service adds it up. */
+/** Customer name and total of a document, calculated like the billing service does. */
 export function summaryOf({ payload }: Pick<DocumentRecord, 'payload'>) {
   const { client, items } = mapInvoice(payload);
   const taxed = items.map(item => ({
@@ -41,11 +41,11 @@ export function summaryOf({ payload }: Pick<DocumentRecord, 'payload'>) {
   return { customer_name: textOf(client.name) ?? '', total_amount };
 }
 
-/** When an invoice that went out was issued. */
+/** Issue time of a sent invoice. */
 export const issuedAt = ({ payload, sent_at, created_at }: DocumentRecord) =>
   issueDateOf(payload, businessInstant(sent_at ?? created_at));
 
-/** The clock of the shop tells the day of an invoice, wherever the server stands. */
+/** Dates without a time zone are in the business time zone, not in the server's own. */
 function issueDateOf({ date, time }: InvoiceInput, sentAt = new Date().toISOString()): string {
   if (!date) return sentAt;
   const moment = `${date} ${time || '00:00:00'}`;
@@ -53,20 +53,21 @@ function issueDateOf({ date, time }: InvoiceInput, sentAt = new Date().toISOStri
   throw new HttpError(400, 'La fecha de la factura no es válida.');
 }
 
-/** The tax authority's codes for means of payment. */
-const MEANS = { CASH: '10', CARD: '48', UPI: '47', GPAY: '47', OTHER: '1' } as const;
-const DEBIT_CARD = '49';
+/** Codes of the tax authority for means of payment. */
+const PAYMENT_MEANS_CODES = { CASH: '10', CARD: '48', UPI: '47', GPAY: '47', OTHER: '1' } as const;
+const DEBIT_CARD_CODE = '49';
 
-/** At once or on credit, and by which means: nobody knows yet how a debt will be paid. */
+/** Payment terms (immediate or credit) and means of payment. The means is unknown while the sale is unpaid. */
 export function paymentFormOf({ payment_status, paymentMethod }: ServedSale) {
-  if (payment_status === 'PENDING') return { payment_form_id: '2', payment_method_id: MEANS.OTHER };
-  return { payment_form_id: '1', payment_method_id: meansOf(paymentMethod) };
+  if (payment_status === 'PENDING')
+    return { payment_form_id: '2', payment_method_id: PAYMENT_MEANS_CODES.OTHER };
+  return { payment_form_id: '1', payment_method_id: paymentMeansOf(paymentMethod) };
 }
 
-/** The shop knows one type of card, and may tell two by their names. */
-function meansOf(method: ServedSale['paymentMethod']): string {
-  if (method?.type === 'CARD' && /d[eé]bit/i.test(method.name)) return DEBIT_CARD;
-  return MEANS[method?.type ?? 'OTHER'];
+/** The shop has one payment type for cards, so a debit card is recognized by the method's name. */
+function paymentMeansOf(method: ServedSale['paymentMethod']): string {
+  if (method?.type === 'CARD' && /d[eé]bit/i.test(method.name)) return DEBIT_CARD_CODE;
+  return PAYMENT_MEANS_CODES[method?.type ?? 'OTHER'];
 }
 
 function mapCustomer(customer: JsonRecord) {

@@ -20,7 +20,7 @@ export type MailSettings = RecordOf<typeof DianSettings>;
 export const customerAddress = ({ payload }: DocumentRecord) =>
   textOf(recordOf(payload.customer).email)?.trim();
 
-/** The e-mail that brings an accepted invoice to its customer, but for the files. */
+/** E-mail with an accepted invoice, without its attachments. */
 export function invoiceMessage(document: DocumentRecord, own: MailSettings, company: CompanyRecord) {
   const name = own.smtp_from_name || company.name;
   const from = [own.smtp_from_email, own.smtp_user, company.email].find(isAddress);
@@ -31,7 +31,7 @@ export function invoiceMessage(document: DocumentRecord, own: MailSettings, comp
   return {
     from: { name, address: from },
     to: { name: '', address: to },
-    // Should a mail server have taken an attempt that seemed to fail, mail programs know the next one again.
+    // The same for every attempt, so that mail programs recognize a duplicate if a seemingly failed attempt arrived.
     messageId: `<${document.submission_key}@${from.split('@')[1]}>`,
     subject: fillInvoiceEmailSubject(own.invoice_email_subject_template || DEFAULT_SUBJECT, values),
     html: fillInvoiceEmail(
@@ -56,6 +56,6 @@ function valuesOf(document: DocumentRecord, company_name: string) {
   };
 }
 
-/** "10/03/2026", as customers write it. */
+/** Date for customers, such as "10/03/2026". */
 const dayOf = (instant: string) =>
   formatBusinessDateTime(new Date(instant)).slice(0, 10).split('-').reverse().join('/');

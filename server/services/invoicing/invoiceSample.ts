@@ -5,15 +5,15 @@ import { invoiceOf } from './documentForm.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
-const IS_SAMPLE =
+const SAMPLE_REFUSED =
   'En producción no se factura el ejemplo. Elige una venta o escribe los datos de la factura.';
 
-/** In production every document is a real one, and what nobody has written there was sold to nobody. */
+/** Refuses the unchanged sample invoice in production, where every document is a real one. */
 export function refuseSample(
   { dian_environment }: CompanyRecord,
   { sale_id, payload }: Partial<Pick<DocumentRecord, 'sale_id' | 'payload'>>,
 ) {
   if (dian_environment !== 'PRODUCTION' || sale_id) return;
   if (!isDeepStrictEqual(payload, invoiceOf(sampleTestInvoicePayload))) return;
-  throw new HttpError(400, IS_SAMPLE);
+  throw new HttpError(400, SAMPLE_REFUSED);
 }

@@ -3,40 +3,40 @@ import { invoiceOfSale } from './documentForm.ts';
 import { findStanding } from './documents.ts';
 import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
 
-/** The number of an invoice that does not fit its sale any more. */
+/** Number of an invoice that no longer matches its sale. */
 export interface InvoiceDue {
-  /** It was accepted, and only a credit note takes it back. */
+  /** Accepted: needs a credit note. */
   invoice_to_credit?: string | null;
-  /** It may be accepted yet, and need a credit note then. */
+  /** Not decided yet: needs a credit note if it is accepted. */
   undecided_invoice?: string | null;
 }
 
-/** A sale that was cancelled or changed, with the invoice that does not fit it any more. */
+/** Adds to a changed or cancelled sale the number of an invoice that no longer matches it. */
 export async function withInvoiceDue(sale: ServedSale): Promise<ServedSale & InvoiceDue> {
   try {
-    return { ...sale, ...(await findInvoiceDue(sale)) };
+    return { ...sale, ...(await findMismatch(sale)) };
   } catch (error) {
-    // The sale is stored, whatever becomes of this.
+    // The sale is already stored, so this error must not fail the request.
     console.error('What is due for an invoice could not be told:', error);
     return sale;
   }
 }
 
-async function findInvoiceDue(sale: ServedSale): Promise<InvoiceDue> {
+async function findMismatch(sale: ServedSale): Promise<InvoiceDue> {
   const standing = await findStanding(await getCompany(sale.company_id), sale.sale_id);
-  if (!standing || fits(standing.invoice.payload, sale)) return {};
+  if (!standing || isInvoiceOf(standing.invoice.payload, sale)) return {};
   const { full_number } = standing.invoice;
   return standing.stage === 'accepted'
     ? { invoice_to_credit: full_number }
     : { undecided_invoice: full_number };
 }
 
-function fits(invoiced: InvoiceInput, sale: ServedSale): boolean {
+function isInvoiceOf(invoiced: InvoiceInput, sale: ServedSale): boolean {
   if (sale.status === 'CANCELLED') return false;
-  // Invoices of earlier versions do not say of which product a line is.
+  // Invoices of earlier versions have no product keys in their lines.
   const namesProducts = linesOf(invoiced).every(({ product_id }) => product_id);
-  // A product may be called otherwise since, and a database may keep the members of a line in an order of its own.
-  const goodsOf = (invoice: InvoiceInput) =>
+  // Ignores product names, which may have changed, and the member order of stored JSON, which depends on the database.
+  const comparableLinesOf = (invoice: InvoiceInput) =>
     linesOf(invoice)
       .map(({ product_id, invoiced_quantity, unit_price, allowance_charges, tax_totals }) => {
         const product = namesProducts && product_id;
@@ -45,9 +45,9 @@ function fits(invoiced: InvoiceInput, sale: ServedSale): boolean {
       .sort()
       .join();
   try {
-    return goodsOf(invoiced) === goodsOf(invoiceOfSale(sale, {}));
+    return comparableLinesOf(invoiced) === comparableLinesOf(invoiceOfSale(sale, {}));
   } catch {
-    // What nobody could invoice is no longer what was invoiced.
+    // A sale that cannot be invoiced has changed since its invoice.
     return false;
   }
 }

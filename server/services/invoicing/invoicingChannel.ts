@@ -6,7 +6,7 @@ import { practiceChannel } from './practiceChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
 export type DocumentRecord = RecordOf<typeof DianDocument>;
-/** As a list reads it. */
+/** Document without its files, as lists read it. */
 export type ListedDocument = Omit<DocumentRecord, 'files'>;
 
 export interface Certificate {
@@ -15,18 +15,17 @@ export interface Certificate {
   password: string;
 }
 
-/** Who signs documents, hands them to the tax authority and knows what has become of them. */
+/** Interface of the services that sign documents, send them to the tax authority and report their status. */
 export interface InvoicingChannel {
-  /** Nothing that it accepts reaches the tax authority. */
+  /** True if accepted documents do not reach the tax authority. */
   isPractice: boolean;
-  /** Takes the certificate with which it signs. */
+  /** Stores the certificate for signing documents. */
   takeCertificate(company: CompanyRecord, certificate: Certificate): Promise<unknown>;
   hasCertificate(company: CompanyRecord): Promise<boolean>;
-  /** Refuses a company that lacks something, and gives it as it is linked. */
+  /** Throws if the company lacks required data. Returns it with its account at the billing service. */
   requireReady(company: CompanyRecord): Promise<CompanyRecord>;
-  /** Signs the document and sends it. */
   send(company: CompanyRecord, document: DocumentRecord): Promise<unknown>;
-  /** What has become of the document; nothing when nobody can tell, which does not prove that it never arrived. */
+  /** Status of the document. Undefined if it is unknown, which does not prove that the document never arrived. */
   findState(company: CompanyRecord, document: DocumentRecord): Promise<unknown>;
   findZipKeyState(company: CompanyRecord, zipKey: string): Promise<unknown>;
 }

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 
 const FILE = new URL('./municipalities.tsv', import.meta.url);
 
-/** Every municipality with its department, under the codes of the tax authority. */
+/** All municipalities with their departments, with the codes of the tax authority. */
 export async function listMunicipalities() {
   const [, ...lines] = (await readFile(FILE, 'utf8')).trim().split(/\r?\n/);
   return lines.map(line => {

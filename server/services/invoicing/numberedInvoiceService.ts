@@ -14,22 +14,25 @@ import { invoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
 import { sendOnce } from './submission.ts';
 
-/** Sends an invoice of a caller that numbers its invoices itself, and gives what the billing service said. */
+/** Sends an invoice whose number the client assigns itself. Returns the billing service's reply. */
 export async function sendInvoice(user: RequestUser, input: InvoiceInput) {
   const company = await requireCompanyForUser(user);
   const channel = invoicingChannel();
   if (!channel.isPractice) requireReady(await storeReadiness(company));
   await channel.requireReady(company);
-  // What cannot be read is refused before it takes a number.
+  // Throws for invalid input before a number is used.
   mapInvoice(input);
   const document = await findOrStoreInvoice(company.company_id, input, user.user_id);
   return wholeAnswer(await sendOnce(document));
 }
 
-/** The digits of a number that may come with its prefix. */
+/** Digits of a number that may include its prefix. */
 const numberOf = (value: unknown) => Number(String(value ?? '').replace(/\D/g, '')) || null;
 
-/** The same invoice again is no second one. Without a number only one that has no answer yet can be meant. */
+/**
+ * Finds an identical earlier invoice, so that a repeated request creates no second one. Without a number, only an
+ * unsent or unclear invoice counts as a repetition.
+ */
 function findOrStoreInvoice(companyId: number, payload: InvoiceInput, created_by: number) {
   return db.transaction(async () => {
     const company = await lockCompany(companyId);

@@ -8,24 +8,24 @@ import { mailAccepted } from './invoiceMailService.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { textOf } from './taxValues.ts';
 
-type Outcome = Partial<DocumentRecord>;
+type DocumentChanges = Partial<DocumentRecord>;
 
-/** Keeps what the billing service said of a document. */
+/** Stores the billing service's reply to a document. */
 export async function record(given: DocumentRecord, reply: unknown): Promise<DocumentRecord> {
   const answer = answerOf(reply);
   requireUnderstood(reply, ...Object.values(answer));
-  const status = stateIn(reply) ?? LOST.status;
+  const status = stateIn(reply) ?? REPLY_LOST.status;
   const errors = errorsIn(reply);
-  const document = await settle(given, current => ({
+  const document = await saveChanges(given, current => ({
     status,
-    uuid: readLine(answer.uuid ?? answer.cufe) ?? current.uuid,
-    dian_track_id: readLine(answer.dian_track_id ?? answer.zip_key) ?? current.dian_track_id,
-    zip_file_name: readLine(answer.zip_file_name) ?? current.zip_file_name,
+    uuid: readShortText(answer.uuid ?? answer.cufe) ?? current.uuid,
+    dian_track_id: readShortText(answer.dian_track_id ?? answer.zip_key) ?? current.dian_track_id,
+    zip_file_name: readShortText(answer.zip_file_name) ?? current.zip_file_name,
     validation_errors: errors,
     dian_response: withoutFiles(reply),
-    // Later answers may only tell the state.
+    // Later replies may contain only the status, so earlier files are kept.
     files: { ...current.files, ...filesIn(answer) },
-    ...(status === 'REJECTED' && refused(current, errors ?? withoutFiles(reply))),
+    ...(status === 'REJECTED' && refusedChangesOf(current, errors ?? withoutFiles(reply))),
   }));
   await mailAccepted(document);
   return document;
@@ -35,34 +35,37 @@ function errorsIn(reply: unknown) {
   const { validation_errors, errors } = answerOf(reply);
   const state = stateIn(reply);
   const told = validation_errors ?? errors;
-  // An empty list: what else is said of an accepted document is no error.
+  // An empty list, because other messages about an accepted document are no errors.
   if (state === 'ACCEPTED') return told ?? [];
   return told ?? (state ? null : [explanationIn(reply)]);
 }
 
-const readLine = (value: unknown) => (typeof value === 'object' ? undefined : textOf(value)?.slice(0, 255));
+const readShortText = (value: unknown) =>
+  typeof value === 'object' ? undefined : textOf(value)?.slice(0, 255);
 
-/** Keeps what a failed try leaves behind, and gives the reason for whoever has pressed. */
+/** Stores the result of a failed attempt. Returns the error for the user. */
 export async function recordFailure(given: DocumentRecord, error: HttpError): Promise<HttpError> {
   const { isRefusal, mayHaveArrived } =
     error instanceof DianBillingError ? error : { isRefusal: true, mayHaveArrived: false };
   const errors = [error.message];
-  const { is_repeated } = await settle(given, current => {
-    if (isRefusal) return refused(current, errors);
-    return { ...(mayHaveArrived || current.is_repeated ? LOST : UNSENT), validation_errors: errors };
+  const { is_repeated } = await saveChanges(given, current => {
+    if (isRefusal) return refusedChangesOf(current, errors);
+    return { ...(mayHaveArrived || current.is_repeated ? REPLY_LOST : NOT_SENT), validation_errors: errors };
   });
   if (!isRefusal || !is_repeated) return error;
   const { details } = error as DianBillingError;
-  return new DianBillingError(`${error.message} ${whatToLookUp(given)}`, error.status, { details });
+  return new DianBillingError(`${error.message} ${lookUpHint(given)}`, error.status, { details });
 }
 
-const LOST = { status: 'ERROR' };
-const UNSENT = { status: 'READY', is_submitted: false, sent_at: null };
+const REPLY_LOST = { status: 'ERROR' };
+const NOT_SENT = { status: 'READY', is_submitted: false, sent_at: null };
 
-/** A refusal frees the number, and another try is another document, unless an earlier one may have been accepted. */
-const refused = (document: DocumentRecord, errors: unknown): Outcome =>
+/**
+ * A refusal releases the number and gives the next attempt a new key, unless an earlier attempt may have been accepted.
+ */
+const refusedChangesOf = (document: DocumentRecord, errors: unknown): DocumentChanges =>
   document.is_repeated
-    ? { status: 'REJECTED', validation_errors: [whatToLookUp(document), errors] }
+    ? { status: 'REJECTED', validation_errors: [lookUpHint(document), errors] }
     : {
         status: 'REJECTED',
         validation_errors: errors,
@@ -71,14 +74,14 @@ const refused = (document: DocumentRecord, errors: unknown): Outcome =>
         submission_key: randomUUID(),
       };
 
-const whatToLookUp = ({ full_number, submission_key }: DocumentRecord) =>
+const lookUpHint = ({ full_number, submission_key }: DocumentRecord) =>
   `El primer envío pudo llegar: busca ${full_number ?? submission_key} en el servicio de facturación antes de facturar lo mismo otra vez.`;
 
 /**
- * What was accepted stays so, whatever is said of another try. After a refusal the next try has a key of its own, of
- * which an answer that comes late says nothing.
+ * Saves changes unless they would overwrite ACCEPTED with another status. Ignores late replies to a refused attempt,
+ * whose `submission_key` has been replaced.
  */
-function settle(given: DocumentRecord, outcomeOf: (current: DocumentRecord) => Outcome) {
+function saveChanges(given: DocumentRecord, outcomeOf: (current: DocumentRecord) => DocumentChanges) {
   const { dian_document_id, submission_key } = given;
   return db.transaction(async () => {
     const document = await DianDocument.findOne({ where: { dian_document_id, submission_key }, lock: true });

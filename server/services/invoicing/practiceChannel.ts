@@ -5,7 +5,7 @@ import { readinessOf, requireReady } from './readiness.ts';
 
 const NOTE = 'Modo de práctica: nada llega a la DIAN.';
 
-const accepted = ({ submission_key }: DocumentRecord) => ({
+const acceptedReply = ({ submission_key }: DocumentRecord) => ({
   status: 'ACCEPTED',
   uuid: `PRACTICA-${submission_key}`,
   dian_track_id: submission_key,
@@ -15,7 +15,7 @@ const accepted = ({ submission_key }: DocumentRecord) => ({
 const hasCertificate = async (company_id: number) =>
   (await DianSettings.count({ company_id, has_practice_certificate: true })) > 0;
 
-/** Stands in for the billing service, for practice: it accepts every complete document and tells nobody. */
+/** Simulated billing service for practice mode: accepts every complete document without sending it. */
 export const practiceChannel: InvoicingChannel = {
   isPractice: true,
 
@@ -35,10 +35,10 @@ export const practiceChannel: InvoicingChannel = {
 
   async send(_company, document) {
     mapInvoice(document.payload);
-    return accepted(document);
+    return acceptedReply(document);
   },
 
-  findState: async (_company, document) => accepted(document),
+  findState: async (_company, document) => acceptedReply(document),
 
   findZipKeyState: async () => ({ is_valid: 'true', status_description: NOTE, status_message: NOTE }),
 };

@@ -2,8 +2,8 @@ import { IntegrationError } from '../../lib/errors.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
-/** What an invoice needs of its company, each with the column that has it. */
-const NEEDED = {
+/** Data that a company needs for invoicing: name in messages, and column. */
+const REQUIRED_COLUMNS = {
   'empresa DIAN': 'dian_company_id',
   'credencial DIAN': 'dian_api_key',
   NIT: 'identification_number',
@@ -14,9 +14,11 @@ const NEEDED = {
   resolucion: 'resolution_number',
 } as const;
 
-/** Whether the company can invoice, and what is missing. */
+/** Checks whether the company can invoice, and lists what is missing. */
 export function readinessOf(company: Partial<CompanyRecord>) {
-  const missing = Object.entries(NEEDED).flatMap(([item, column]) => (company[column] ? [] : [item]));
+  const missing = Object.entries(REQUIRED_COLUMNS).flatMap(([item, column]) =>
+    company[column] ? [] : [item],
+  );
   return { ready: missing.length === 0, environment: company.dian_environment, missing };
 }
 

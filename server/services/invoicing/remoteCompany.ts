@@ -19,7 +19,7 @@ const SCOPES = [
 
 export const SOFTWARE = ['software_id', 'software_pin', 'technical_key', 'test_set_id'] as const;
 
-/** What the tax authority has given out: the software with which the company invoices, and its numbers. */
+/** Columns with data issued by the tax authority: software credentials and number ranges. */
 export const REGISTRATION = [
   ...SOFTWARE,
   'numbering_prefix',
@@ -31,10 +31,10 @@ export const REGISTRATION = [
   'resolution_to',
 ] as const;
 
-/** What the company and the billing service call by the same names. */
+/** Columns that have the same name at the billing service. */
 export const ISSUER = ['identification_number', 'dv', 'email', 'phone', 'address'] as const;
 
-/** Who invoices. */
+/** Issuer data in the format of the billing service. */
 export const issuerOf = (company: CompanyRecord) => ({
   ...pick(company, ISSUER),
   tax_regime: company.type_regime_id,
@@ -44,7 +44,7 @@ export const issuerOf = (company: CompanyRecord) => ({
   country_code: 'CO',
 });
 
-/** What the billing service has to know of a company to invoice in its name. */
+/** Configuration that the billing service needs to invoice for the company. */
 export function buildDianConfiguration(company: CompanyRecord) {
   return filled({
     environment: company.dian_environment || normalizeEnvironment(company.type_environment_id),
@@ -69,20 +69,20 @@ function mapCompanyToRemote(company: CompanyRecord) {
   };
 }
 
-/** Has the billing service do something for a company. What it answers may hold a key. */
-const tell = async (path: string, call: Parameters<typeof askBilling>[1]) =>
+/** Sends a request whose reply may contain a key. Throws if the billing service refuses it. */
+const callConfidentially = async (path: string, call: Parameters<typeof askBilling>[1]) =>
   requireDone(await askBilling(path, { ...call, isConfidential: true }), true);
 
 /**
- * Brings the company at the billing service up to date, and makes it when there is none. Two first saves at once would
- * make two, so the second waits.
+ * Creates or updates the company at the billing service. Runs one at a time, because two simultaneous first saves would
+ * create two companies.
  */
 export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<CompanyRecord> {
   return inTurn(`billing company ${company_id}`, async () => {
     const company = await getCompany(company_id);
     const body = mapCompanyToRemote(company);
     if (company.dian_company_id) {
-      await tell(`/api/admin/companies/${company.dian_company_id}`, { method: 'PUT', body });
+      await callConfidentially(`/api/admin/companies/${company.dian_company_id}`, { method: 'PUT', body });
     } else {
       await company.save({ dian_company_id: await createRemoteCompany(body) });
     }
@@ -92,7 +92,7 @@ export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<Comp
 }
 
 async function createRemoteCompany(body: object): Promise<number> {
-  const reply = await tell('/api/admin/companies', { method: 'POST', body });
+  const reply = await callConfidentially('/api/admin/companies', { method: 'POST', body });
   const { data, company } = recordOf(reply);
   const remote = recordOf(recordOf(data).company ?? data ?? company ?? reply);
   const id = readKey(remote.company_id ?? remote.id);
@@ -101,7 +101,7 @@ async function createRemoteCompany(body: object): Promise<number> {
 }
 
 async function requestCredential({ name, dian_company_id, dian_environment }: CompanyRecord) {
-  const reply = await tell(`/api/admin/companies/${dian_company_id}/api-credentials`, {
+  const reply = await callConfidentially(`/api/admin/companies/${dian_company_id}/api-credentials`, {
     method: 'POST',
     body: { name: `${name || 'Empresa'} - ${dian_environment || 'HABILITATION'}`, scopes: SCOPES },
   });
@@ -111,18 +111,18 @@ async function requestCredential({ name, dian_company_id, dian_environment }: Co
   return { dian_api_key: String(api_key), dian_key_prefix: key_prefix ? String(key_prefix) : null };
 }
 
-/** Sends the company with its configuration. `explicit` members go along even when they are empty. */
+/** Sends the company and its configuration. Members of `explicit` are sent even if they are empty. */
 export async function updateRemoteConfiguration(company: CompanyRecord, explicit: object = {}) {
   const body = { ...buildDianConfiguration(company), ...explicit };
   const linked = await ensureRemoteCompany(company);
-  await tell(`/api/dian/companies/${linked.dian_company_id}/configuration`, {
+  await callConfidentially(`/api/dian/companies/${linked.dian_company_id}/configuration`, {
     method: 'PUT',
     apiKey: linked.dian_api_key,
     body,
   });
   await linked.save({
-    dian_told: JSON.stringify(factsOf(company)),
-    // The certificate is asked for when an invoice goes out.
+    dian_told: JSON.stringify(syncedFieldsOf(company)),
+    // Ignores the certificate here. It is checked when an invoice is sent.
     dian_ready: readinessOf({ ...linked, dian_certificate_uploaded: true }).ready,
     dian_last_validation_at: formatBusinessDateTime(),
     dian_last_error: null,
@@ -130,28 +130,34 @@ export async function updateRemoteConfiguration(company: CompanyRecord, explicit
   return linked;
 }
 
-/** All that the billing service is told of a company. */
-const factsOf = (company: CompanyRecord): Record<string, unknown> => ({
+/** All company data that is sent to the billing service. */
+const syncedFieldsOf = (company: CompanyRecord): Record<string, unknown> => ({
   name: company.name,
   ...buildDianConfiguration(company),
 });
 
-/** How customers reach the company is no part of what they are invoiced for. */
-const CONTACT = ['email', 'phone'];
+/** Contact data, which invoices do not depend on. */
+const CONTACT_FIELDS = ['email', 'phone'];
 
-/** Tells the billing service what has changed since it was last told. An invoice waits only for what it needs. */
+/**
+ * Sends company data that has changed since the last synchronization. Changed contact data is sent in the background,
+ * so that the invoice does not wait for it.
+ */
 export async function tellChanges(company: CompanyRecord): Promise<CompanyRecord> {
   const told = JSON.parse(company.dian_told ?? '{}');
-  const facts = factsOf(company);
+  const facts = syncedFieldsOf(company);
   const untold = Object.keys({ ...told, ...facts }).filter(name => told[name] !== facts[name]);
-  if (untold.some(name => !CONTACT.includes(name))) return updateRemoteConfiguration(company);
+  if (untold.some(name => !CONTACT_FIELDS.includes(name))) return updateRemoteConfiguration(company);
   if (untold.length > 0) {
     recordingFailure(company, () => updateRemoteConfiguration(company)).catch(console.error);
   }
   return company;
 }
 
-/** What is stored here stays stored when the billing service cannot be told; the company keeps the reason. */
+/**
+ * Runs a synchronization with the billing service. Stores an error on the company instead of throwing it, because the
+ * data is already saved locally.
+ */
 export async function recordingFailure(company: CompanyRecord, work: () => Promise<unknown>) {
   try {
     await work();

@@ -20,24 +20,24 @@ import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { record, recordFailure } from './outcomes.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
-type Finding = () => Promise<DocumentRecord>;
+type FindDocument = () => Promise<DocumentRecord>;
 
 /**
- * Hands a document to the billing service. Whoever presses again, or has lost the answer, learns what has become of the
- * first time; where nobody can tell, the same document goes out once more. `find` reads it as it may go out;
- * without it, it goes out as it is stored.
+ * Sends a document, idempotently: if an earlier attempt may have arrived, queries its status first, and resends the
+ * identical document only if that stays unclear. `find` reads the document in its current state before sending. By
+ * default, it is sent as stored.
  */
-export function sendOnce(given: DocumentRecord, find?: Finding): Promise<DocumentRecord> {
+export function sendOnce(given: DocumentRecord, find?: FindDocument): Promise<DocumentRecord> {
   const { company_id, dian_document_id } = given;
-  // Another invoice of its sale may have taken its place.
+  // A newer invoice of the sale may have replaced the document.
   const findStored = () => requireDocument(company_id, dian_document_id);
   return inTurn(`dian document ${dian_document_id}`, async () => {
     const document = await findStored();
     const known = mayHaveArrived(document) ? await stateOfFirst(document) : undefined;
-    if (known && STAGES[stageOf(known)].sending !== 'repeats') return known;
+    if (known && STAGES[stageOf(known)].onSend !== 'resend') return known;
     const channel = invoicingChannel();
     const company = await channel.requireReady(await getCompany(company_id));
-    const claimed = await claim(known ?? document, find ?? findStored);
+    const claimed = await markAsSending(known ?? document, find ?? findStored);
     try {
       return await record(claimed, await channel.send(company, claimed));
     } catch (error) {
@@ -46,20 +46,23 @@ export function sendOnce(given: DocumentRecord, find?: Finding): Promise<Documen
   });
 }
 
-/** From here on the document may have arrived, whatever happens to this server. */
-function claim({ company_id, is_submitted }: DocumentRecord, find: Finding): Promise<DocumentRecord> {
+/** Marks the document as possibly sent before the request, so that this is known even after a server crash. */
+function markAsSending(
+  { company_id, is_submitted }: DocumentRecord,
+  find: FindDocument,
+): Promise<DocumentRecord> {
   return db.transaction(async () => {
     const company = await lockCompany(company_id);
     const document = await find();
-    const { sending } = STAGES[stageOf(document)];
-    // Another server of the shop may have been asked to send it, too, or somebody has learned what became of it.
-    if (document.is_submitted !== is_submitted || sending === 'tells') {
+    const { onSend } = STAGES[stageOf(document)];
+    // Another server process may have sent the document, or updated its status, in the meantime.
+    if (document.is_submitted !== is_submitted || onSend === 'query') {
       throw new HttpError(409, 'Este documento ya se está enviando. Consulta el estado.');
     }
-    const isRepeated = sending === 'repeats';
+    const isRepeated = onSend === 'resend';
     if (isRepeated) requireSameEnvironment(document, company);
     await document.save({
-      ...(isRepeated ? { is_repeated: true } : await firstTry(document, company)),
+      ...(isRepeated ? { is_repeated: true } : await newTryColumns(document, company)),
       is_submitted: true,
       status: 'SENDING',
       validation_errors: null,
@@ -70,26 +73,26 @@ function claim({ company_id, is_submitted }: DocumentRecord, find: Finding): Pro
   });
 }
 
-/** What is settled once: the billing service may know the document by it when it is sent again. */
-async function firstTry(document: DocumentRecord, company: CompanyRecord) {
+/** Columns that are fixed at the first attempt, because the billing service may identify a resent document by them. */
+async function newTryColumns(document: DocumentRecord, company: CompanyRecord) {
   const { document_type, sale_id } = document;
   if (document_type === 'INVOICE') await requireOnlyInvoice(company, sale_id);
   if (isNote(document_type)) await requireCorrected(company, document);
   return {
-    ...(await numberAgain(document, company)),
+    ...(await renewNumberIfNeeded(document, company)),
     email_status: await planMail(document),
     environment: company.dian_environment,
     is_repeated: false,
     sent_at: formatBusinessDateTime(),
-    ...NOTHING_TOLD,
+    ...NO_REMOTE_KEYS,
   };
 }
 
-/** By these the billing service knew a try that it has refused. */
-const NOTHING_TOLD = { uuid: null, dian_track_id: null, zip_file_name: null };
+/** Clears the billing service's identifiers of a refused attempt. */
+const NO_REMOTE_KEYS = { uuid: null, dian_track_id: null, zip_file_name: null };
 
-/** A document that lost its number, or got it under a prefix that the company has no more, needs one again. */
-async function numberAgain(document: DocumentRecord, company: CompanyRecord) {
+/** Assigns a new number if the document has lost its own, or the company has changed its prefix. */
+async function renewNumberIfNeeded(document: DocumentRecord, company: CompanyRecord) {
   const { prefix } = seriesOf(company);
   const isNumbered = document.held_number !== null && document.prefix === prefix;
   if (isNumbered || document.full_number === null) return {};
@@ -98,8 +101,7 @@ async function numberAgain(document: DocumentRecord, company: CompanyRecord) {
 }
 
 /**
- * What is known stands where the billing service does not tell more. What nobody knows can go out again, for it does so
- * as it was.
+ * Updates the status from the billing service. Returns the stored document if the service fails or does not know it.
  */
 export async function stateOfFirst(document: DocumentRecord): Promise<DocumentRecord> {
   if (document.status === 'ACCEPTED') {
@@ -107,28 +109,28 @@ export async function stateOfFirst(document: DocumentRecord): Promise<DocumentRe
     return document;
   }
   try {
-    return (await ask(document)) ?? document;
+    return (await requestStatus(document)) ?? document;
   } catch (error) {
     if (error instanceof DianBillingError) return document;
     throw error;
   }
 }
 
-/** Asks what has become of a document. That nobody can tell proves nothing. */
-async function ask(document: DocumentRecord): Promise<DocumentRecord | undefined> {
+/** Queries the document's status. Undefined if it is unknown, which does not prove that the document never arrived. */
+async function requestStatus(document: DocumentRecord): Promise<DocumentRecord | undefined> {
   const reply = await invoicingChannel().findState(await getCompany(document.company_id), document);
   return reply === undefined ? undefined : record(document, reply);
 }
 
 export async function refresh(document: DocumentRecord): Promise<DocumentRecord> {
   if (!mayHaveArrived(document)) return document;
-  const known = await ask(document);
+  const known = await requestStatus(document);
   if (known) return known;
   const canGoAgain = stageOf(document) === 'unclear' && !(await isOfCancelledSale(document));
   throw new HttpError(404, canGoAgain ? SEND_AGAIN : NOT_FOUND);
 }
 
-/** Only a credit note still goes out for it. */
+/** Credit notes are excluded, because they can still be sent for a cancelled sale. */
 const isOfCancelledSale = async ({ document_type, sale_id }: DocumentRecord) =>
   document_type !== 'CREDIT_NOTE' &&
   sale_id !== null &&

@@ -2,13 +2,13 @@ import { recordOf } from '../../utils/input.ts';
 
 export type Environment = 'HABILITATION' | 'PRODUCTION';
 
-/** The tax authority counts its environments, and people write them in two languages. */
+/** Accepts the tax authority's numeric codes, and names in English or Spanish. */
 export function normalizeEnvironment(value: unknown): Environment {
   const isProduction = ['1', 'PRODUCTION', 'PRODUCCION'].includes(String(value ?? '').toUpperCase());
   return isProduction ? 'PRODUCTION' : 'HABILITATION';
 }
 
-/** The code of a municipality that may be given with its name, as in "05001 - Medellín", or as a record. */
+/** Municipality code from a text that may include the name, such as "05001 - Medellín", or from a record. */
 export function extractMunicipalityCode(value: unknown): string | undefined {
   if (!value) return undefined;
   if (typeof value !== 'object') return beforeDash(value);
@@ -19,10 +19,10 @@ export function extractMunicipalityCode(value: unknown): string | undefined {
 
 const beforeDash = (value: unknown) => String(value).split('-', 1)[0]?.trim();
 
-/** The first two digits of a municipality name its department. */
+/** Department code: the first two digits of a municipality code. */
 export const departmentOf = (municipality: string | null | undefined) => municipality?.slice(0, 2);
 
-/** A day as "2026-03-10"; what is no time stays as it is, and is refused where it is stored. */
+/** Date such as "2026-03-10". An invalid one is returned unchanged, and refused when it is stored. */
 export function normalizeDate(value: unknown): string | undefined {
   if (!value) return undefined;
   const time = new Date(value as string);
@@ -32,5 +32,5 @@ export function normalizeDate(value: unknown): string | undefined {
 export const textOf = (value: unknown) =>
   value === undefined || value === null || value === '' ? undefined : String(value);
 
-/** The first of the values that is not empty. */
+/** First value that is not empty. */
 export const firstFilled = (...values: unknown[]) => values.find(Boolean) ?? null;

@@ -10,12 +10,12 @@ import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { record } from './outcomes.ts';
 import { stateOfFirst } from './submission.ts';
 
-/** What the tax authority says of a submission, and the document that it was, if it is one of the company. */
+/** Queries the tax authority's result for a submission, and updates its document if it belongs to the company. */
 export async function validateZipKey(companyId: number, zipKey: unknown, documentId: unknown) {
   const key = readText(zipKey)?.trim();
   if (!key) throw new HttpError(400, 'Ingresa un ZipKey para validar');
-  await lookForLostKeys(companyId);
-  const document = await findSubmitted(companyId, key, documentId);
+  await refreshDocumentsWithoutKey(companyId);
+  const document = await findDocumentOfZipKey(companyId, key, documentId);
   const reply = await invoicingChannel().findZipKeyState(await getCompany(companyId), key);
   const { data } = recordOf(reply);
   const answer = recordOf(recordOf(data).response ?? data ?? reply);
@@ -25,17 +25,17 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
   if (!document) return { response };
   const isAccepted = response.is_valid === 'true';
   const told = await record(document, { ...answer, status: isAccepted ? 'ACCEPTED' : document.status });
-  // An answer of "no" may only mean "not yet": the state of the document tells.
+  // A negative result may only mean "not processed yet", so the document's own status decides.
   return { response, document: await serve(isAccepted ? told : await stateOfFirst(told)) };
 }
 
-const MOST_LOST = 5;
+const MAX_REFRESHED = 5;
 
 /**
- * A lost answer took the key with it, and a try that was refused later has another one or none. The state of the
- * document tells what has become of it, and under which key.
+ * Updates documents without a valid ZipKey: it was lost with the reply, or belongs to an attempt that was refused.
+ * Their status reply contains the current key.
  */
-async function lookForLostKeys(company_id: number) {
+async function refreshDocumentsWithoutKey(company_id: number) {
   const lost = await DianDocument.findAll({
     where: {
       company_id,
@@ -46,16 +46,16 @@ async function lookForLostKeys(company_id: number) {
       ],
     },
     order: { dian_document_id: 'desc' },
-    limit: MOST_LOST,
+    limit: MAX_REFRESHED,
   });
   await Promise.all(lost.map(stateOfFirst));
 }
 
 /**
- * The document that went out under the key. Of several in one submission it is the one that is asked for, or else the
- * newest that is undecided. One that is named may have lost the answer that told its key.
+ * Document that was submitted with the ZipKey. If a submission contains several, prefers the requested one, then the
+ * newest undecided one. The requested document also matches if the reply with its key was lost.
  */
-async function findSubmitted(company_id: number, dian_track_id: string, documentId: unknown) {
+async function findDocumentOfZipKey(company_id: number, dian_track_id: string, documentId: unknown) {
   const named = documentId ? await requireDocument(company_id, documentId) : undefined;
   const submitted = await DianDocument.findAll({
     where: { company_id, is_practice: invoicingChannel().isPractice, dian_track_id },

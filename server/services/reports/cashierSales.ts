@@ -1,7 +1,7 @@
 import { User } from '../../model/access/user.ts';
 import { addUp, type Sold } from './soldGoods.ts';
 
-/** The names of users by their keys; a user who was deleted keeps what he did. */
+/** Returns a function that gives the name of a user by key. Deleted users keep their names. */
 export async function findUserNames(keys: readonly (number | null)[]) {
   const user_id = [...new Set(keys)].flatMap(key => key ?? []);
   const users = await User.findAll({ where: { user_id }, columns: ['user_id', 'full_name', 'username'] });
@@ -9,7 +9,7 @@ export async function findUserNames(keys: readonly (number | null)[]) {
   return (key: number | null) => names.get(key ?? 0) || `Usuario ${key ?? 0}`;
 }
 
-/** What each cashier sold, who sold most first. */
+/** Sales totals of each cashier, the highest first. */
 export async function getSalesByCashier(sold: readonly Sold[]) {
   const known = [...Map.groupBy(sold, row => row.cashier_id)].filter(([cashier]) => cashier !== null);
   const nameOf = await findUserNames(known.map(([cashier]) => cashier));

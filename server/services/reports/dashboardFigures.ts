@@ -8,7 +8,7 @@ import type { Report } from './reportSales.ts';
 import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
 import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
-/** What a register session took in and sold on all its days, which may go on after those of a report. */
+/** Payments and sales of a register session on all its days, which may extend beyond the period of the report. */
 export async function getShiftStats(report: Report, session_id: number) {
   const shift = await RegisterSession.findOne({ where: { session_id, company_id: report.companyId } });
   if (!shift) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
@@ -22,7 +22,10 @@ export async function getShiftStats(report: Report, session_id: number) {
   return { shiftSalesByPaymentMethod, shiftSalesByCashier: await getSalesByCashier(sold) };
 }
 
-/** The dashboard of a period; with a session, also the figures of that one. Its parts are read at the same time. */
+/**
+ * Dashboard of a period, with the figures of one register session if `sessionId` is given. All parts are read in
+ * parallel.
+ */
 export async function getAdminStats(report: Report, sessionId: number) {
   const [counts, openShiftsCount, sold, salesByPaymentMethod, topProducts, shifts, shiftStats] =
     await Promise.all([
@@ -47,7 +50,7 @@ export async function getAdminStats(report: Report, sessionId: number) {
     .toSorted((a, b) => (a.day < b.day ? -1 : 1));
   const salesByCashier = await getSalesByCashier(sold);
   return {
-    /** What the clock of the shop shows, wherever somebody reads this. */
+    /** Current time of the shop, whatever the time zone of the viewer. */
     now: formatBusinessDateTime(),
     ...counts,
     salesAmount,
@@ -63,7 +66,7 @@ export async function getAdminStats(report: Report, sessionId: number) {
     shiftTimelineToday: shiftTimeline.filter(shift => shift.opened_at.startsWith(selectedDate)),
     shiftTimelineLastWeek: shiftTimeline,
     period: { type, startDate, endDate },
-    // The names of earlier versions.
+    // Member names that earlier clients read.
     todaySalesAmount: salesAmount,
     todayProfitAmount: profitAmount,
     todaySalesByPaymentMethod: salesByPaymentMethod,

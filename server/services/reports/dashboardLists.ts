@@ -3,10 +3,10 @@ import { db } from '../../lib/database.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 
-const USUAL_LIMIT = 10;
-const MOST_MOVEMENTS = 50;
+const DEFAULT_LIMIT = 10;
+const MAX_MOVEMENTS = 50;
 
-/** The latest movements of the stock. */
+/** The latest stock movements. */
 export async function getRecentStockMovements(company_id: number, limit?: number) {
   const movements = await StockMovement.findAll({
     where: { 'product.company_id': company_id, 'location.company_id': company_id },
@@ -15,7 +15,7 @@ export async function getRecentStockMovements(company_id: number, limit?: number
       creator: { columns: ['full_name', 'username'] },
     },
     order: { created_at: 'desc', movement_id: 'desc' },
-    limit: Math.min(Math.max(limit || USUAL_LIMIT, 1), MOST_MOVEMENTS),
+    limit: Math.min(Math.max(limit || DEFAULT_LIMIT, 1), MAX_MOVEMENTS),
   });
   return {
     recentStockMovements: movements.map(({ product, creator, ...movement }) => ({
@@ -31,7 +31,7 @@ export async function getRecentStockMovements(company_id: number, limit?: number
   };
 }
 
-/** How the products are spread over the categories, the largest first. */
+/** Number and share of products in each category, the largest first. */
 export async function getCategoryDistribution(companyId: number) {
   const rows = await db.select<{ categoryId: number; categoryName: string; productCount: number }>(
     `SELECT categories.category_id AS categoryId, categories.name AS categoryName,
@@ -47,7 +47,7 @@ export async function getCategoryDistribution(companyId: number) {
   return { distribution, totalProducts };
 }
 
-/** What the goods of each supplier brought in. Those of two suppliers count for both. */
+/** Revenue and orders by supplier. A product with two suppliers counts for both. */
 export async function getSupplierContribution(companyId: number) {
   const rows = await db.select<{ id: number; name: string; orders: number; revenue: number }>(
     `SELECT suppliers.supplier_id AS id, suppliers.name, COUNT(DISTINCT sales.sale_id) AS orders,

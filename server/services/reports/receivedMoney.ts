@@ -3,15 +3,18 @@ import { db } from '../../lib/database.ts';
 import { LINE_PROFIT, parametersOf, type Report, receivedSql } from './reportSales.ts';
 
 /**
- * What a sale of the period earned, in the share that a payment has of all that the period received for it. Where a clock
- * was set, a register session has money from before or after its days.
+ * SQL for the profit that a payment contributes: the profit of its sale, multiplied by the payment's share of all that
+ * the report received for that sale. The session is compared too, because its payments lie outside its days if a clock
+ * was changed.
  */
-const profitShare = ({ sessionId }: Report) => `CASE received.is_sold WHEN 0 THEN 0 ELSE 1.0 * received.amount
+const profitShareSql = ({
+  sessionId,
+}: Report) => `CASE received.is_sold WHEN 0 THEN 0 ELSE 1.0 * received.amount
   * (SELECT SUM(${LINE_PROFIT}) FROM pos_sale_items AS items WHERE items.sale_id = received.sale_id)
   / NULLIF((SELECT SUM(paid.amount) FROM pos_sale_payments AS paid WHERE paid.sale_id = received.sale_id
       AND (paid.received_at BETWEEN :from AND :to${sessionId ? ' OR paid.session_id = :sessionId' : ''})), 0) END`;
 
-/** What each payment method took in, the most first. A method that was deleted keeps its money. */
+/** Payments received by payment method, the highest total first. Deleted methods are included. */
 export async function getSalesByPaymentMethod(report: Report) {
   const rows = await db.select<
     { payment_method_id: number | null } & Record<'name' | 'type', string | null> &
@@ -19,7 +22,7 @@ export async function getSalesByPaymentMethod(report: Report) {
   >(
     `SELECT sums.*, methods.name, methods.type FROM (
        SELECT payment_method_id, COUNT(DISTINCT sale_id) AS sales, SUM(amount) AS amount,
-         COALESCE(SUM(${profitShare(report)}), 0) AS profit
+         COALESCE(SUM(${profitShareSql(report)}), 0) AS profit
        FROM (${receivedSql(report)}) AS received GROUP BY payment_method_id
      ) AS sums LEFT JOIN payment_methods AS methods ON methods.payment_method_id = sums.payment_method_id`,
     parametersOf(report),

@@ -1,28 +1,28 @@
 import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 
-/** The business days that somebody looks at, from the first to the last. */
+/** Range of business days, both ends included. */
 export interface Period {
   type: 'day' | 'range' | 'month';
   startDate: string;
   endDate: string;
-  /** The day whose registers are shown as those of the day. */
+  /** The day whose register sessions are shown as those of the day. */
   selectedDate: string;
 }
 
 type Query = Record<string, unknown>;
 
-/** A day past the end of its month runs over into the next one. */
+/** Formats a date. A day beyond the end of the month continues in the next one. */
 const dayOf = (year: number, month: number, day: number) =>
   new Date(Date.UTC(year, month - 1, day)).toISOString().slice(0, 10);
 
-/** The day that a text means: "2026-02-30" is the second of March. */
+/** Reads a date such as "2026-02-28". "2026-02-30" becomes the second of March. */
 function readDay(value: unknown): string | undefined {
   const [, year, month, day] = (typeof value === 'string' && /^(\d{4})-(\d\d)-(\d\d)$/.exec(value)) || [];
   return year === undefined ? undefined : dayOf(Number(year), Number(month), Number(day));
 }
 
-/** A day that cannot be read means today. */
+/** Reads the period of a report. A date that is missing or unreadable means today. */
 export function parsePeriod(query: Query): Period {
   const type = query.type || query.mode;
   if (type === 'range') return readRange(query);

@@ -1,29 +1,29 @@
 import { leadingInteger } from '../../utils/pagination.ts';
 
-/** The places that a report is limited to. An empty list limits nothing. */
+/** Locations and terminals to which a report is limited. An empty list means no limit. */
 export interface ReportScope {
   locationIds: number[];
-  /** Terminals that count beside the locations, with which they add up. */
+  /** Terminals that are included in addition to the locations. */
   singleTerminalIds: number[];
-  /** Nothing of other terminals counts, wherever they stand. */
+  /** Excludes all other terminals, whatever their location. */
   terminalIds: number[];
 }
 
-/** The keys in any number of query values: "3, 4" or a list. Whatever is no key is passed over. */
+/** Reads keys from any number of query values, such as "3, 4" or a list. Invalid keys are ignored. */
 export function parseIdList(...values: unknown[]): number[] {
   const items = values.flatMap(value => (typeof value === 'string' ? value.split(',') : (value ?? [])));
   const keys = items.map(item => leadingInteger(item) ?? 0);
   return [...new Set(keys.filter(key => key > 0))];
 }
 
-/** The places that a query names. As in the list of orders, those of the whole company count where it names none. */
+/** Reads the scope from a query. Without any location or terminal it is the whole company, as in the list of orders. */
 export const readScope = (query: Record<string, unknown>): ReportScope => ({
   locationIds: parseIdList(query.location_ids, query.locationIds, query.location_id),
   singleTerminalIds: parseIdList(query.single_terminal_ids),
   terminalIds: parseIdList(query.terminal_ids, query.terminalIds, query.terminal_id),
 });
 
-/** The condition that keeps what lies at these places. Without a list the parameter is not there either. */
+/** SQL condition for the scope, beginning with AND. Empty lists add nothing, not even their parameters. */
 export function inScope(scope: ReportScope, table: 'sales' | 'sessions'): string {
   const places = [
     scope.locationIds.length > 0 && `${table}.location_id IN (:locationIds)`,
@@ -33,6 +33,6 @@ export function inScope(scope: ReportScope, table: 'sales' | 'sessions'): string
   return scope.terminalIds.length > 0 ? `${atPlaces} AND ${table}.terminal_id IN (:terminalIds)` : atPlaces;
 }
 
-/** The register sessions of these places. */
+/** Table and condition for the register sessions in the scope. */
 export const shiftsAt = (scope: ReportScope) =>
   `pos_register_sessions AS sessions WHERE sessions.company_id = :companyId${inScope(scope, 'sessions')}`;

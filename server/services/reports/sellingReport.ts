@@ -17,24 +17,24 @@ import {
 
 type Query = Record<string, unknown>;
 
-/** A page of what a company sold, line by line. Cancelled sales are listed and count for nothing. */
+/** A page of the sale lines of a company. Cancelled sales are listed, but not included in the summary. */
 export async function getSellingReport(companyId: number, scope: ReportScope, query: Query) {
   const order = readOrder(query);
   const page = readPage(query);
-  const wanted = await readWanted(companyId, scope, query);
+  const wanted = await readFilter(companyId, scope, query);
   const total = await countLines(wanted);
   const lines = await findLines(await findPage(wanted, order, page, total));
-  const data = lines.flatMap(serveLine);
-  return { data, summary: addUp(data), pagination: pageInfo(page, total) };
+  const data = lines.flatMap(toReportLine);
+  return { data, summary: summarize(data), pagination: pageInfo(page, total) };
 }
 
-/** What narrows the report that a request asks for. */
-async function readWanted(companyId: number, scope: ReportScope, query: Query): Promise<Narrowing> {
+/** Combines all filters of the request. */
+async function readFilter(companyId: number, scope: ReportScope, query: Query): Promise<Narrowing> {
   const month = readText(query.month);
   const search = readText(query.search);
   const parts: Narrowing[] = [
     { sql: inScope(scope, 'sales'), values: { companyId, ...scope } },
-    ...(month ? [duringMonth(month)] : []),
+    ...(month ? [monthFilter(month)] : []),
     ...(search ? [await searchLines(companyId, search)] : []),
     ...applySellingAdvancedFilters(parseAdvancedFilters(query.advanced_filters)),
   ];
@@ -44,42 +44,42 @@ async function readWanted(companyId: number, scope: ReportScope, query: Query): 
   };
 }
 
-const duringMonth = (month: string): Narrowing => ({
+const monthFilter = (month: string): Narrowing => ({
   sql: ` AND ${duringDays()}`,
   values: boundsOf(parsePeriod({ type: 'month', month })),
 });
 
 /**
- * The sales come first, so that the index of their order leads to the lines of a page. Whether the company still has the
- * product is asked last, of the lines that are left.
+ * Tables and condition for the lines. The join order is fixed: sales first, so that the index of the sort order finds
+ * the lines of a page. The products of the company are checked last, for the remaining lines only.
  */
-const linesOf = ({ sql }: Narrowing) =>
+const filteredLinesSql = ({ sql }: Narrowing) =>
   `pos_sales AS sales ${db.sql.thenJoin} pos_sale_items AS items ON items.sale_id = sales.sale_id
    WHERE sales.company_id = :companyId${sql} AND ${ofProducts()}`;
 
-/** All lines together are counted through the products, without a visit to each of a million sales. */
-const EVERY_LINE = `products ${db.sql.thenJoin} pos_sale_items AS items ON items.product_id = products.product_id
+/** All lines of a company. Joined through the products, because counting through a million sales is slow. */
+const allLinesSql = `products ${db.sql.thenJoin} pos_sale_items AS items ON items.product_id = products.product_id
   WHERE products.company_id = :companyId`;
 
 async function countLines(wanted: Narrowing): Promise<number> {
-  const lines = wanted.sql ? linesOf(wanted) : EVERY_LINE;
+  const lines = wanted.sql ? filteredLinesSql(wanted) : allLinesSql;
   const [row] = await db.lists(`SELECT COUNT(*) FROM ${lines}`, wanted.values);
   return Number(row?.[0]);
 }
 
-const SORTED_BY: Record<string, string> = { order_id: 'sale_id', invoice_number: 'invoice_number' };
+const SORT_COLUMNS: Record<string, string> = { order_id: 'sale_id', invoice_number: 'invoice_number' };
 
 function readOrder({ sortBy, sortOrder = 'DESC' }: Query) {
   const way = String(sortOrder).toUpperCase();
   if (way !== 'ASC' && way !== 'DESC') throw new TypeError(`"${way}" is no order`);
-  const column = (Object.hasOwn(SORTED_BY, String(sortBy)) && SORTED_BY[String(sortBy)]) || 'sale_date';
+  const column = (Object.hasOwn(SORT_COLUMNS, String(sortBy)) && SORT_COLUMNS[String(sortBy)]) || 'sale_date';
   return { column, isDescending: way === 'DESC' };
 }
 
-/** So many lines are sorted in a moment. */
-const FEW = 100_000;
+/** Maximum number of lines that MySQL sorts quickly. */
+const MAX_SORTED_LINES = 100_000;
 
-/** The keys of the lines of a page. Those of a sale keep their own order. */
+/** Keys of the lines on a page. Lines of the same sale keep their order. */
 async function findPage(
   wanted: Narrowing,
   { column, isDescending }: ReturnType<typeof readOrder>,
@@ -89,18 +89,18 @@ async function findPage(
   const offset = (page - 1) * limit;
   const size = Math.min(limit, total - offset);
   if (size <= 0) return [];
-  const behind = total - offset - size;
-  // Nobody waits for the last page: SQLite reads from the nearer end.
-  const isFromEnd = db.dialect === 'sqlite' && offset > behind;
+  const remaining = total - offset - size;
+  // SQLite reads from the nearer end, so that the last page is as fast as the first.
+  const isFromEnd = db.dialect === 'sqlite' && offset > remaining;
   const way = isDescending === isFromEnd ? 'ASC' : 'DESC';
-  // Among many lines MySQL goes through the index of each sale, which has them in their order; told to sort, it would
-  // sort all lines of all sales.
-  const isSorted = db.dialect === 'sqlite' || total <= FEW;
+  // For many lines MySQL reads the index of each sale, which has the lines in order. An explicit sort would sort the
+  // lines of all sales.
+  const isSorted = db.dialect === 'sqlite' || total <= MAX_SORTED_LINES;
   const ofLines = isSorted ? `, items.item_id ${isFromEnd ? 'DESC' : 'ASC'}` : '';
   const rows = await db.lists(
-    `SELECT items.item_id FROM ${linesOf(wanted)}
+    `SELECT items.item_id FROM ${filteredLinesSql(wanted)}
      ORDER BY sales.${column} ${way}, sales.sale_id ${way}${ofLines} LIMIT :size OFFSET :skipped`,
-    { ...wanted.values, size, skipped: isFromEnd ? behind : offset },
+    { ...wanted.values, size, skipped: isFromEnd ? remaining : offset },
   );
   const keys = rows.map(([key]) => Number(key));
   return isFromEnd ? keys.reverse() : keys;
@@ -122,8 +122,8 @@ const findLines = (keys: number[]) =>
 
 type Line = Awaited<ReturnType<typeof findLines>>[number];
 
-function serveLine({ sale, ...line }: Line) {
-  // It may have been deleted since its line was found.
+function toReportLine({ sale, ...line }: Line) {
+  // The sale may have been deleted after its line was found.
   if (!sale) return [];
   return {
     order_id: sale.sale_id,
@@ -140,7 +140,7 @@ function serveLine({ sale, ...line }: Line) {
     tax: line.tax,
     total_price: line.line_total ?? roundMoney(line.quantity * line.unit_price - line.discount + line.tax),
     item_id: line.item_id,
-    /** What the quantity counts, where that is not the unit of the product. */
+    /** Presentation that the quantity counts, if that is not the unit of the product. */
     presentation: line.presentation_id
       ? {
           name: line.presentation_name,
@@ -150,8 +150,8 @@ function serveLine({ sale, ...line }: Line) {
   };
 }
 
-/** What the sales among the lines brought in. */
-function addUp(
+/** Totals of the lines, without cancelled sales. */
+function summarize(
   lines: readonly { order_id: number; order_status: string; quantity_sold: number; total_price: number }[],
 ) {
   const sold = lines.filter(line => line.order_status !== 'CANCELLED');

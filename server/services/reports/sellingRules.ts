@@ -2,7 +2,7 @@ import { db } from '../../lib/database.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { Product } from '../../model/catalog/product.ts';
 
-/** A rule by which somebody narrows the selling report. */
+/** Filter rule that the user adds to the selling report. */
 interface AdvancedFilterRule {
   field: Field;
   operator: Operator;
@@ -11,17 +11,17 @@ interface AdvancedFilterRule {
 
 const TEXT_FIELDS = ['product', 'sku', 'customer', 'invoice', 'status', 'paymentStatus'] as const;
 const NUMBERS = { quantity: 'items.quantity', total: 'items.line_total' };
-const SIGNS = { equals: '=', gte: '>=', lte: '<=' };
+const COMPARISONS = { equals: '=', gte: '>=', lte: '<=' };
 
 type TextField = (typeof TEXT_FIELDS)[number];
 type Field = TextField | keyof typeof NUMBERS;
-type Operator = 'contains' | keyof typeof SIGNS;
+type Operator = 'contains' | keyof typeof COMPARISONS;
 
 const allowedAdvancedFields: readonly unknown[] = [...TEXT_FIELDS, ...Object.keys(NUMBERS)];
-const allowedAdvancedOperators: readonly unknown[] = ['contains', ...Object.keys(SIGNS)];
-const MOST_RULES = 12;
+const allowedAdvancedOperators: readonly unknown[] = ['contains', ...Object.keys(COMPARISONS)];
+const MAX_RULES = 12;
 
-/** The rules in the query of a request. Whatever is none is passed over. */
+/** Reads the filter rules of a query. Invalid rules are ignored. */
 export function parseAdvancedFilters(given: unknown): AdvancedFilterRule[] {
   return readList(given)
     .map(rule => ({ ...Object(rule), value: String(Object(rule).value ?? '').trim() }))
@@ -29,7 +29,7 @@ export function parseAdvancedFilters(given: unknown): AdvancedFilterRule[] {
       ({ field, operator, value }) =>
         allowedAdvancedFields.includes(field) && allowedAdvancedOperators.includes(operator) && value,
     )
-    .slice(0, MOST_RULES);
+    .slice(0, MAX_RULES);
 }
 
 function readList(given: unknown): unknown[] {
@@ -41,73 +41,79 @@ function readList(given: unknown): unknown[] {
   }
 }
 
-/** Further conditions on `sales` and their `items`, each after an AND, with the values that they name. */
+/** Additional SQL conditions on `sales` and `items`, each beginning with AND, with their parameters. */
 export interface Narrowing {
   sql: string;
   values: Record<string, unknown>;
 }
 
-// Names are looked for once among the few products, clients and places, and not again in each of a million lines.
-// The plus keeps the lines on the index of their sales: through thousands of products it would take for ever.
+// Names are searched once in the few products, clients and locations, instead of in each of a million lines. The unary
+// plus keeps SQLite on the index that joins lines to sales: access through thousands of products would be very slow.
 export const ofProducts = (condition = '1 = 1') =>
   `+items.product_id IN (SELECT product_id FROM products WHERE company_id = :companyId AND (${condition}))`;
-const ofClients = (condition: string) =>
+const ofClientsSql = (condition: string) =>
   `sales.client_id IN (SELECT client_id FROM clients WHERE company_id = :companyId AND (${condition}))`;
-const atLocations = (condition: string) =>
+const atLocationsSql = (condition: string) =>
   `sales.location_id IN (SELECT location_id FROM locations WHERE company_id = :companyId AND ${condition})`;
 
-/** Invoice numbers and states have no accents, and SQLite compares them by itself, many times faster. */
-const isCodeLike = (column: string, pattern: string) =>
+/** Invoice numbers and states have no accents, so SQLite can use its native LIKE, which is many times faster. */
+const codeLikeSql = (column: string, pattern: string) =>
   db.dialect === 'sqlite' ? `${column} LIKE ${pattern}` : db.sql.isLike(column, pattern);
 
-/** Lines that have a text anywhere in their words. */
+/** Filter for lines that contain a text in the product, client, location, invoice number or state. */
 export async function searchLines(company_id: number, text: string): Promise<Narrowing> {
   const has = (column: string) => db.sql.isLike(column, ':search');
-  // Where no product has it, the sales alone decide, and nobody looks into all their lines.
+  // If no product contains the text, the condition on products is left out, so that only the sales are searched and not
+  // their lines.
   const isInProducts = await Product.count({
     company_id,
     or: [{ name: containing(text) }, { sku: containing(text) }],
   });
   const places = [
     ...(isInProducts ? [ofProducts(`${has('name')} OR ${has('sku')}`)] : []),
-    ofClients(`${has('name')} OR ${has('email')}`),
-    atLocations(has('name')),
-    ...['invoice_number', 'status', 'payment_status'].map(column => isCodeLike(`sales.${column}`, ':search')),
+    ofClientsSql(`${has('name')} OR ${has('email')}`),
+    atLocationsSql(has('name')),
+    ...['invoice_number', 'status', 'payment_status'].map(column =>
+      codeLikeSql(`sales.${column}`, ':search'),
+    ),
   ];
   return { sql: ` AND (${places.join(' OR ')})`, values: { search: containing(text).value } };
 }
 
-/** What each of the rules asks for. */
+/** SQL filters of the rules. */
 export const applySellingAdvancedFilters = (rules: readonly AdvancedFilterRule[]): Narrowing[] =>
-  withoutOverruled(rules).map((rule, index) => narrowingOf(rule, `rule${index}`));
+  dropReplacedRules(rules).map((rule, index) => filterOf(rule, `rule${index}`));
 
 const isNumeric = (field: Field): field is keyof typeof NUMBERS => field in NUMBERS;
-const ADD_UP: readonly Field[] = ['product', 'sku', 'customer'];
+const REPEATABLE_FIELDS: readonly Field[] = ['product', 'sku', 'customer'];
 
 /**
- * A sale has one number and one state, so the last rule on each of them counts. An amount has one lower and one upper
- * bound, or it is exact.
+ * Drops rules that a later one replaces. A sale has one number and one state, so the last rule on each counts. An
+ * amount has one lower and one upper bound, or one exact value.
  */
-function withoutOverruled(rules: readonly AdvancedFilterRule[]) {
+function dropReplacedRules(rules: readonly AdvancedFilterRule[]) {
   const readable = rules.filter(
     ({ field, operator, value }) =>
       !isNumeric(field) || (operator !== 'contains' && Number.isFinite(Number(value))),
   );
-  return readable.filter((rule, index) => !readable.slice(index + 1).some(later => overrules(later, rule)));
+  return readable.filter((rule, index) => !readable.slice(index + 1).some(later => replaces(later, rule)));
 }
 
-const overrules = (later: AdvancedFilterRule, { field, operator }: AdvancedFilterRule) =>
+const replaces = (later: AdvancedFilterRule, { field, operator }: AdvancedFilterRule) =>
   later.field === field &&
-  !ADD_UP.includes(field) &&
+  !REPEATABLE_FIELDS.includes(field) &&
   (!isNumeric(field) || later.operator === operator || [later.operator, operator].includes('equals'));
 
-function narrowingOf({ field, operator, value }: AdvancedFilterRule, name: string): Narrowing {
+function filterOf({ field, operator, value }: AdvancedFilterRule, name: string): Narrowing {
   const where = (condition: string, wanted: unknown) => ({
     sql: ` AND ${condition}`,
     values: { [name]: wanted },
   });
   if (isNumeric(field)) {
-    return where(`${NUMBERS[field]} ${SIGNS[operator as keyof typeof SIGNS]} :${name}`, Number(value));
+    return where(
+      `${NUMBERS[field]} ${COMPARISONS[operator as keyof typeof COMPARISONS]} :${name}`,
+      Number(value),
+    );
   }
   if (field === 'status') return where(`sales.status = :${name}`, value.toUpperCase());
   if (field === 'paymentStatus') return where(`sales.payment_status = :${name}`, value.toUpperCase());
@@ -116,8 +122,8 @@ function narrowingOf({ field, operator, value }: AdvancedFilterRule, name: strin
   const conditions = {
     product: ofProducts(matches('name')),
     sku: ofProducts(matches('sku')),
-    customer: ofClients(matches('name')),
-    invoice: isExact ? matches('sales.invoice_number') : isCodeLike('sales.invoice_number', `:${name}`),
+    customer: ofClientsSql(matches('name')),
+    invoice: isExact ? matches('sales.invoice_number') : codeLikeSql('sales.invoice_number', `:${name}`),
   };
   return where(conditions[field], isExact ? value : containing(value).value);
 }

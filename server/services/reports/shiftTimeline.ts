@@ -16,11 +16,11 @@ interface Shift {
   closed_at: string | null;
   total_sales: number;
   total_sold: number;
-  /** What it earned with sales that the report leaves out, because they have another date or place. */
+  /** Profit of sales that the report excludes, because they have another date or place. */
   profit_elsewhere: number;
 }
 
-/** The register sessions that were opened in a period, each with what it sold, whenever that was. */
+/** Register sessions that were opened in the period, each with all its sales, whatever their date. */
 export async function getShiftTimeline(report: Report) {
   const opened = `${shiftsAt(report)} AND sessions.opened_at BETWEEN :from AND :to`;
   const shifts = await db.select<Shift>(
@@ -46,7 +46,7 @@ export async function getShiftTimeline(report: Report) {
   }));
 }
 
-/** The registers that are open now, whenever that was done. */
+/** Number of registers that are open now, even if they were opened before the period. */
 export async function countOpenShifts(report: Report) {
   const [row] = await db.select<{ count: number }>(
     `SELECT COUNT(*) AS count FROM ${shiftsAt(report)} AND sessions.status = 'OPEN'`,

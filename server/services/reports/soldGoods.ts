@@ -2,7 +2,7 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { areSold, LINE_PROFIT, parametersOf, type Report, saleTime } from './reportSales.ts';
 
-/** What one cashier sold in one register session on one day. */
+/** Totals of one cashier in one register session on one day. */
 export interface Sold {
   day: string;
   cashier_id: number | null;
@@ -13,12 +13,15 @@ export interface Sold {
   profit: number;
 }
 
-type Place = Pick<Sold, 'day' | 'cashier_id' | 'session_id'>;
+type TotalsGroup = Pick<Sold, 'day' | 'cashier_id' | 'session_id'>;
 
-/** The sales of a period, added up. Their lines are added up apart: a sale has many, or none. */
+/**
+ * Sales totals of a report. Amounts and lines are summed in separate queries, because a join would count a sale once
+ * per line and omit sales without lines.
+ */
 export async function findSold(report: Report): Promise<Sold[]> {
   const read = <Row extends object>(sums: string, lines = '') =>
-    db.select<Row & Place>(
+    db.select<Row & TotalsGroup>(
       `SELECT SUBSTR(${saleTime()}, 1, 10) AS day, sales.cashier_id, sales.register_session_id AS session_id, ${sums}
        FROM pos_sales AS sales ${lines}
        WHERE ${areSold(report)} GROUP BY day, sales.cashier_id, sales.register_session_id`,
@@ -31,12 +34,12 @@ export async function findSold(report: Report): Promise<Sold[]> {
       'JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id',
     ),
   ]);
-  const keyOf = ({ day, cashier_id, session_id }: Place) => `${day} ${cashier_id} ${session_id}`;
+  const keyOf = ({ day, cashier_id, session_id }: TotalsGroup) => `${day} ${cashier_id} ${session_id}`;
   const linesOf = new Map(lines.map(row => [keyOf(row), row]));
   return sales.map(row => ({ quantity: 0, profit: 0, ...linesOf.get(keyOf(row)), ...row }));
 }
 
-/** The figures of several such rows together. */
+/** Adds up several totals. */
 export function addUp(rows: readonly Sold[]) {
   const sum = (name: 'orders' | 'amount' | 'quantity' | 'profit') =>
     roundMoney(rows.reduce((total, row) => total + Number(row[name]), 0));
@@ -48,9 +51,9 @@ export function addUp(rows: readonly Sold[]) {
   };
 }
 
-const MOST_PRODUCTS = 5;
+const MAX_TOP_PRODUCTS = 5;
 
-/** What sold best, by the number of packs or pieces. */
+/** Best-selling products by quantity, in packs or pieces. */
 export async function findTopProducts(report: Report) {
   const top = await db.select<
     Record<'product_id' | 'quantity' | 'revenue' | 'profit' | 'sales', number> &
@@ -61,7 +64,7 @@ export async function findTopProducts(report: Report) {
          SUM(${LINE_PROFIT}) AS profit, COUNT(DISTINCT items.sale_id) AS sales
        FROM pos_sales AS sales JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id
        WHERE ${areSold(report)} GROUP BY items.product_id
-       ORDER BY quantity DESC, revenue DESC LIMIT ${MOST_PRODUCTS}
+       ORDER BY quantity DESC, revenue DESC LIMIT ${MAX_TOP_PRODUCTS}
      ) AS top LEFT JOIN products ON products.product_id = top.product_id
      ORDER BY top.quantity DESC, top.revenue DESC`,
     parametersOf(report),

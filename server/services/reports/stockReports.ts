@@ -14,23 +14,23 @@ const PRODUCT = {
   include: { category: { columns: ['category_id', 'name'] } },
 } as const;
 
-/** Below this many units a product is about to run out. */
-const CRITICAL = 20;
+/** Available quantity below which stock is critical. */
+const CRITICAL_QUANTITY = 20;
 
-/** The stock of a company at these locations; without any, at all of them. */
-const stockAt = (company_id: number, locationIds: readonly number[]) =>
+/** Condition for the stock of a company at the given locations, or at all if the list is empty. */
+const stockCondition = (company_id: number, locationIds: readonly number[]) =>
   conditionOf(Inventory, {
     location_id: locationIds.length > 0 ? locationIds : undefined,
     'location.company_id': company_id,
     'product.and': [productsOf(company_id)],
   });
 
-/** What is about to run out, or has. */
+/** Stock that is critical or used up. */
 export async function getCriticalStockLevels(companyId: number, locationIds: readonly number[]) {
-  const { sql, values } = stockAt(companyId, locationIds);
+  const { sql, values } = stockCondition(companyId, locationIds);
   const keys = await db.lists(
     `SELECT inventory_id FROM inventory
-     WHERE COALESCE(quantity, 0) - COALESCE(reserved_quantity, 0) < ${CRITICAL} AND ${sql}
+     WHERE COALESCE(quantity, 0) - COALESCE(reserved_quantity, 0) < ${CRITICAL_QUANTITY} AND ${sql}
      ORDER BY location_id, product_id`,
     values,
   );
@@ -45,9 +45,9 @@ export async function getCriticalStockLevels(companyId: number, locationIds: rea
   });
 }
 
-/** How much lies at each location of a company. */
+/** Total stock at each location of a company. */
 export async function getStockSummaryByLocation(companyId: number) {
-  const { sql, values } = stockAt(companyId, []);
+  const { sql, values } = stockCondition(companyId, []);
   const rows = await db.select<
     Record<'location_id' | 'total_products' | 'quantity' | 'reserved', number> &
       Record<'location_name' | 'location_address', string | null>
@@ -69,10 +69,10 @@ export async function getStockSummaryByLocation(companyId: number) {
   }));
 }
 
-/** Thousands of products at thousands of locations would be millions. */
-const MOST_ALERTS = 300_000;
+/** Limits the memory: thousands of products at thousands of locations would give millions of alerts. */
+const MAX_ALERTS = 300_000;
 
-/** What each location of a company has none of, in the order of their names. */
+/** Products without stock at each location, sorted by location name. */
 export async function getZeroQuantityAlerts(company_id: number, locationIds: readonly number[]) {
   const location_id = locationIds.length > 0 ? locationIds : undefined;
   const [locations, products, stock] = await Promise.all([
@@ -84,7 +84,7 @@ export async function getZeroQuantityAlerts(company_id: number, locationIds: rea
     Product.findAll({ where: productsOf(company_id), ...PRODUCT, order: { product_id: 'asc' } }),
     Inventory.findAll({ where: { location_id, 'location.company_id': company_id } }),
   ]);
-  if (locations.length * products.length > MOST_ALERTS) throw new TooLongError();
+  if (locations.length * products.length > MAX_ALERTS) throw new TooLongError();
   const stockOf = Map.groupBy(stock, row => row.location_id);
   return locations.flatMap(location => {
     const rows = new Map(stockOf.get(location.location_id)?.map(row => [row.product_id, row]));

@@ -5,7 +5,7 @@ import { SupplierProduct } from '../../model/catalog/supplierProduct.ts';
 import { businessDateTimeSql, businessInstant } from '../../utils/businessTime.ts';
 import { LINE_UNITS } from './reportSales.ts';
 
-/** What the goods of each supplier came to at each location: what lies there, and what was sold there. */
+/** Supplied quantity of each product by supplier and location: the stock plus the quantity sold. */
 export async function getSupplierSupplyAnalysis(company_id: number, locationIds: readonly number[]) {
   const lines = await findLines(company_id, locationIds);
   return [...Map.groupBy(lines, line => line.supplier)]
@@ -20,7 +20,7 @@ export async function getSupplierSupplyAnalysis(company_id: number, locationIds:
     .toSorted((a, b) => b.total_quantity_supplied - a.total_quantity_supplied);
 }
 
-/** Each product of each supplier, at each location that ever had any of it. */
+/** One line for each supplier, product and location that has or had stock of it. */
 async function findLines(company_id: number, locationIds: readonly number[]) {
   const links = await SupplierProduct.findAll({
     where: { company_id },
@@ -30,7 +30,7 @@ async function findLines(company_id: number, locationIds: readonly number[]) {
     },
     order: { supplier_product_id: 'asc' },
   });
-  // Most companies write down no suppliers, and need not wait for their sales to be read.
+  // Most companies record no suppliers, so their sales need not be read.
   if (links.length === 0) return [];
   const locations = await Location.findAll({
     where: { company_id, location_id: locationIds.length > 0 ? locationIds : undefined },
@@ -48,9 +48,9 @@ async function findLines(company_id: number, locationIds: readonly number[]) {
   });
 }
 
-const LINKED = 'SELECT product_id FROM supplier_products WHERE company_id = :companyId';
+const suppliedProductsSql = 'SELECT product_id FROM supplier_products WHERE company_id = :companyId';
 
-/** How much of each product went through each location, and when it was last seen there. */
+/** Stock plus sold quantity of each supplied product by location, and the date of its last change or sale. */
 const findSupplies = (companyId: number, locationIds: readonly number[]) =>
   db.select<Record<'product_id' | 'location_id' | 'quantity', number> & { last_seen: string | null }>(
     `SELECT product_id, location_id, SUM(units) AS quantity,
@@ -58,11 +58,11 @@ const findSupplies = (companyId: number, locationIds: readonly number[]) =>
      FROM (
        SELECT product_id, location_id, COALESCE(quantity, 0) + COALESCE(reserved_quantity, 0) AS units,
          last_updated AS seen_at
-       FROM inventory WHERE product_id IN (${LINKED}) AND location_id IN (:locationIds)
+       FROM inventory WHERE product_id IN (${suppliedProductsSql}) AND location_id IN (:locationIds)
        UNION ALL
        SELECT items.product_id, sales.location_id, SUM(${LINE_UNITS}), MAX(sales.sale_date)
        FROM pos_sale_items AS items JOIN pos_sales AS sales ON sales.sale_id = items.sale_id
-       WHERE items.product_id IN (${LINKED}) AND sales.company_id = :companyId
+       WHERE items.product_id IN (${suppliedProductsSql}) AND sales.company_id = :companyId
          AND sales.status = 'COMPLETED' AND sales.payment_status = 'PAID' AND sales.location_id IN (:locationIds)
        GROUP BY items.product_id, sales.location_id
      ) AS supplies GROUP BY product_id, location_id HAVING SUM(units) > 0`,

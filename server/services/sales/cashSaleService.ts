@@ -18,20 +18,20 @@ import {
 import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
 import { getSaleById } from './saleReading.ts';
 
-/** A new sale, as it is served, for payments that come to its total. */
+/** Creates a sale whose payments must equal the total, and returns it as the API serves it. */
 export async function createSale(form: SaleForm, seller: RequestUser) {
   const { sale } = await createCashSale(form, seller, collectPayments);
   return getSaleById(sale.sale_id, seller.company_id);
 }
 
-/** A sale over the counter: its money goes into the open register of the terminal. */
+/** Creates a sale at the counter and books its payments into the open register of the terminal. */
 export const createCashSale = refusing(
   async (form: SaleForm, seller: RequestUser, collect: typeof collectCashPayments = collectCashPayments) => {
     const cashier_id = form.cashier_id || seller.user_id;
     const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);
     const isPaid = draft.payment_status !== 'PENDING';
     const session = await findSaleRegister(draft, form.register_session_id, seller);
-    // No terminal takes money while its register is closed.
+    // A terminal takes no payments while its register is closed.
     if (isPaid && draft.terminal_id && !session) throw new HttpError(400, REGISTER_CLOSED);
     const account = await findSaleAccount(form, seller);
     const links = {
@@ -52,10 +52,13 @@ function readStatuses(form: SaleForm) {
   return { payment_status, status };
 }
 
-/** More than the database keeps of a payment. */
-const TOO_MUCH = 10 ** 12;
+/** The database cannot store a payment of this amount or more. */
+const PAYMENT_AMOUNT_LIMIT = 10 ** 12;
 
-/** The payments of a request that say something; without any, the main method pays all that is due. */
+/**
+ * Reads the payments of a request and ignores those without method or amount. If none is left, the main method pays the
+ * amount due.
+ */
 export function readPayments({ payments, payment_method_id }: JsonRecord, due: number): SalePayment[] {
   const forms: Record<string, unknown>[] = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const given = forms.flatMap(form => {
@@ -68,11 +71,11 @@ export function readPayments({ payments, payment_method_id }: JsonRecord, due: n
   const main = readKey(payment_method_id);
   const received =
     given.length === 0 && main && due > 0 ? [{ payment_method_id: main, amount: due, notes: null }] : given;
-  if (received.every(({ amount }) => amount < TOO_MUCH)) return received;
+  if (received.every(({ amount }) => amount < PAYMENT_AMOUNT_LIMIT)) return received;
   throw new HttpError(400, 'Payment amount is too large');
 }
 
-/** More than the total is stored as it was sent; less is refused. */
+/** Accepts payments above the total as they were sent, and refuses those below it. */
 async function collectCashPayments(form: JsonRecord, total: number, companyId: number) {
   const currency = await findCurrency(companyId);
   const payments = readPayments(form, asWritten(total, currency));

@@ -13,63 +13,68 @@ import { findShelves, planMovements, validateStock } from './saleStock.ts';
 import type { SavedSale } from './savedSale.ts';
 import type { WantedSale } from './wantedSale.ts';
 
-/** What a change needs to know beside the saved sale: the goods and the place that it names, and what lies on the shelves. */
-export async function readFacts(saved: SavedSale, wanted: WantedSale) {
+/** Reads the data that planning a change needs in addition to the saved sale: products, place and stock. */
+export async function readFacts(saved: SavedSale, update: WantedSale) {
   const { sale } = saved;
   const { sale_id, company_id, saleItems } = sale;
-  // Whoever names lines of a cancelled sale has not heard that it was, and is refused.
-  const isGone = sale.status === 'CANCELLED';
-  const sold = isGone ? saleItems.map(line => ({ ...line, item_id: 0 })) : saleItems;
-  const { lines, products } = wanted.saleItems
-    ? await buildSaleItemsData(company_id, wanted.saleItems, sold, isGone ? [] : sold)
+  // The lines of a cancelled sale lose their keys here. A request that names them was made before the cancellation, and
+  // is refused.
+  const isCancelled = sale.status === 'CANCELLED';
+  const sold = isCancelled ? saleItems.map(line => ({ ...line, item_id: 0 })) : saleItems;
+  const { lines, products } = update.saleItems
+    ? await buildSaleItemsData(company_id, update.saleItems, sold, isCancelled ? [] : sold)
     : { lines: undefined, products: await findProducts(company_id, saleItems) };
-  const isLentNow = isOnCredit(readStatuses(sale, wanted)) && !isOnCredit(sale);
-  // A client who owes cannot be deleted, so one who was deleted cannot come to owe.
-  const known = isLentNow ? { ...sale, client_id: null } : sale;
-  const place = await requireSalePlace({ ...sale, ...wanted.place }, company_id, known);
-  const isSameTill = place.terminal_id === sale.terminal_id;
-  const till = isSameTill ? sale.terminal : await findOwn(PosTerminal, place.terminal_id, company_id);
-  return { ...saved, lines, products, place, till, shelves: await findShelves(products, sale_id) };
+  const isNewlyOnCredit = isOnCredit(readStatuses(sale, update)) && !isOnCredit(sale);
+  // A client with debts cannot be deleted, so a sale to a deleted client must not become a debt.
+  const known = isNewlyOnCredit ? { ...sale, client_id: null } : sale;
+  const place = await requireSalePlace({ ...sale, ...update.place }, company_id, known);
+  const isSameTerminal = place.terminal_id === sale.terminal_id;
+  const terminal = isSameTerminal ? sale.terminal : await findOwn(PosTerminal, place.terminal_id, company_id);
+  return { ...saved, lines, products, place, terminal, stockLevels: await findShelves(products, sale_id) };
 }
 
 export type ChangePlan = ReturnType<typeof planChange>;
 
-/** All that a request makes of a saved sale, before anything is stored. Whatever it does not name stays as it is. */
-export function planChange(facts: Awaited<ReturnType<typeof readFacts>>, wanted: WantedSale) {
-  const { sale, received, currency, lines, products, place, till, shelves } = facts;
-  const { sale_date, notes, amounts } = wanted;
+/**
+ * Calculates the result of an update before anything is stored. Members that the update leaves out keep their values.
+ */
+export function planChange(facts: Awaited<ReturnType<typeof readFacts>>, update: WantedSale) {
+  const { sale, received, currency, lines, products, place, terminal, stockLevels } = facts;
+  const { sale_date, notes, amounts } = update;
   const next = {
     ...place,
-    ...readStatuses(sale, wanted),
+    ...readStatuses(sale, update),
     ...(lines
       ? calculateSaleTotals(lines, { ...amountsBesideLines(sale, sale.saleItems), ...amounts })
       : readTotals(sale, amounts, currency)),
     sale_date: sale_date === undefined ? sale.sale_date : normalizeBusinessDateTime(sale_date),
     notes: notes === undefined ? sale.notes : notes,
   };
-  // Each piece goes back to where it came from, and stays there as long as the sale holds it.
-  const taken = shelves.map(shelf => ({ ...shelf, quantity: shelf.taken }));
+  // Returned goods go back to the locations they came from, and are taken from there again while the sale still holds
+  // them.
+  const taken = stockLevels.map(level => ({ ...level, quantity: level.taken }));
   const back = planMovements('IN', sale, products, taken);
   const isMoved = next.location_id !== sale.location_id;
-  // The terminal may stand elsewhere than when the sale was made: its shelf is the one that the till shows.
-  const { location_id } = isMoved || !till || till.deleted_at ? next : till;
+  // The terminal may have moved since the sale was made. Additional goods come from its current location, whose stock
+  // the cashier sees.
+  const { location_id } = isMoved || !terminal || terminal.deleted_at ? next : terminal;
   const held = { ...next, location_id, saleItems: lines ?? sale.saleItems };
   const movements = [...back, ...planMovements('OUT', held, products, isMoved ? [] : back)];
-  validateStock(movements, shelves, products);
-  const money = planMoney(facts, next, wanted);
-  const payments = money ? [...money.kept, ...money.come] : received;
+  validateStock(movements, stockLevels, products);
+  const money = planMoney(facts, next, update);
+  const payments = money ? [...money.kept, ...money.created] : received;
   const { payment_method_id } = money ?? sale;
   const columns = { ...next, ...settledIf(next, sumOf(payments), currency), payment_method_id };
   return { columns, lines, products, movements, money, payments };
 }
 
 const readStatuses = (sale: SavedSale['sale'], { status, payment_status }: WantedSale) => ({
-  // A sale is over once it is paid, unless the request says otherwise.
+  // A paid sale is completed, unless the request sets another status.
   status: status ?? (payment_status && (payment_status === 'PAID' ? 'COMPLETED' : 'PENDING')) ?? sale.status,
   payment_status: payment_status ?? sale.payment_status,
 });
 
-/** Without new lines the total follows the discount and the tax alone, and the request must have it right. */
+/** Without new lines, only discount and tax change the total, and the total of the request must match. */
 function readTotals(sale: SavedSale['sale'], amounts: WantedSale['amounts'], currency: string) {
   const read = (name: keyof typeof amounts) => roundMoney(amounts[name] ?? sale[name]);
   const [discount, tax] = [read('discount'), read('tax')];

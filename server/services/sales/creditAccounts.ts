@@ -8,73 +8,79 @@ import { findCurrency } from '../access/companyService.ts';
 import { findReceived } from './receivedPayments.ts';
 import { DEBT, ON_CREDIT, RECEIVED } from './saleDebts.ts';
 
-/** The sales for which somebody owes money. */
-const OWED = `SELECT unpaid.* FROM (
+/** Query for sales with outstanding debt. */
+const owedSalesSql = `SELECT unpaid.* FROM (
     SELECT COALESCE(sales.client_id, 0) AS client_id, sales.invoice_number,
       ${DEBT} AS balance
     FROM pos_sales AS sales WHERE sales.company_id = :companyId AND ${ON_CREDIT}
   ) AS unpaid WHERE unpaid.balance > 0`;
 
-/** What the statement needs to know of the company. */
-const scopeOf = async (companyId: number) => ({ companyId, digits: digitsOf(await findCurrency(companyId)) });
+/** Parameters of all statements below that depend on the company. */
+const findParameters = async (companyId: number) => ({
+  companyId,
+  digits: digitsOf(await findCurrency(companyId)),
+});
 
-/** What a client owes. */
+/** Debt of a client. */
 export interface CreditAccount {
-  /** 0 for all who gave no name. */
+  /** 0 for all sales without a client. */
   client_id: number;
   name: string | null;
   phone: string | null;
   email: string | null;
-  /** How many sales are open. */
+  /** Number of unpaid sales. */
   sales: number;
   balance: number;
 }
 
-/** Those who owe, and after them the clients who have paid everything. */
-function accountsFound() {
+/** Clients with debts, followed by clients who have paid everything. */
+function accountsSql() {
   const matches = (column: string) => db.sql.isLike(column, ':search');
   return `(
       SELECT owed.client_id, clients.name, clients.phone, clients.email, COUNT(*) AS sales,
         ROUND(SUM(owed.balance), 2) AS balance,
         MAX(CASE WHEN ${matches('owed.invoice_number')} THEN 1 ELSE 0 END) AS has_invoice
-      FROM (${OWED}) AS owed LEFT JOIN clients ON clients.client_id = owed.client_id
+      FROM (${owedSalesSql}) AS owed LEFT JOIN clients ON clients.client_id = owed.client_id
       GROUP BY owed.client_id, clients.name, clients.phone, clients.email
       UNION ALL
       SELECT clients.client_id, clients.name, clients.phone, clients.email, 0, 0, 0 FROM clients
       WHERE clients.company_id = :companyId AND clients.deleted_at IS NULL
-        AND clients.client_id NOT IN (SELECT owed.client_id FROM (${OWED}) AS owed)
+        AND clients.client_id NOT IN (SELECT owed.client_id FROM (${owedSalesSql}) AS owed)
         AND EXISTS (SELECT 1 FROM pos_sales AS sales WHERE sales.company_id = :companyId
           AND sales.client_id = clients.client_id AND sales.status <> 'CANCELLED')
     ) AS accounts
     WHERE has_invoice = 1 OR ${matches('name')} OR ${matches('phone')} OR ${matches('email')}`;
 }
 
-/** A page of what the clients owe, the highest debt first. The search knows them, and their open sales. */
+/**
+ * A page of the clients and their debts, the highest first. The search covers client data and the invoice numbers of
+ * unpaid sales.
+ */
 export async function listCreditAccounts(companyId: number, page: Page, search: string) {
-  const scope = await scopeOf(companyId);
+  const scope = await findParameters(companyId);
   const values = { ...scope, search: containing(search).value, ...sliceOf(page) };
-  const accounts = accountsFound();
+  const accounts = accountsSql();
   const data = await db.select<CreditAccount>(
     `SELECT client_id, name, phone, email, sales, balance FROM ${accounts}
      ORDER BY balance DESC, ${db.sql.sortText('name')}, client_id LIMIT :limit OFFSET :offset`,
     values,
   );
-  return { data, pagination: doublePageInfo(page, await countOf(accounts, values)) };
+  return { data, pagination: doublePageInfo(page, await countRows(accounts, values)) };
 }
 
 const sliceOf = ({ page, limit }: Page) => ({ limit, offset: (page - 1) * limit });
 
-async function countOf(rows: string, values: Record<string, unknown>): Promise<number> {
+async function countRows(rows: string, values: Record<string, unknown>): Promise<number> {
   const [found] = await db.select<{ count: number }>(`SELECT COUNT(*) AS count FROM ${rows}`, values);
   return found?.count ?? 0;
 }
 
-/** What is owed to the company, by how many and for how many sales. */
+/** Total debt to the company, with the number of clients and sales. */
 export async function getDebtTotals(companyId: number) {
   const [totals] = await db.select<Record<'balance' | 'clients' | 'sales', number>>(
     `SELECT COALESCE(ROUND(SUM(balance), 2), 0) AS balance, COUNT(DISTINCT client_id) AS clients, COUNT(*) AS sales
-     FROM (${OWED}) AS owed`,
-    await scopeOf(companyId),
+     FROM (${owedSalesSql}) AS owed`,
+    await findParameters(companyId),
   );
   return totals;
 }
@@ -85,7 +91,7 @@ interface SaleRow {
   sale_date: string;
   client_id: number | null;
   client_name: string | null;
-  /** None when the terminal was deleted, which keeps its name. */
+  /** Null if the terminal was deleted. Its name is kept. */
   terminal_id: number | null;
   terminal_name: string | null;
   total_amount: number;
@@ -121,28 +127,29 @@ async function findSales(where: string, values: Record<string, number>) {
   }));
 }
 
-/** The sales of a client; 0 stands for those who gave no name. */
-const boughtBy = (clientId: number) => (clientId ? 'sales.client_id = :clientId' : 'sales.client_id IS NULL');
+/** Condition for the sales of a client; 0 stands for sales without a client. */
+const ofClientSql = (clientId: number) =>
+  clientId ? 'sales.client_id = :clientId' : 'sales.client_id IS NULL';
 
-/** All that a client has not paid yet, the oldest sale first. */
+/** Unpaid sales of a client, the oldest first. */
 export async function listOpenCredits(companyId: number, clientId: number) {
   const sales = await findSales(
-    `sales.company_id = :companyId AND ${ON_CREDIT} AND ${boughtBy(clientId)}
+    `sales.company_id = :companyId AND ${ON_CREDIT} AND ${ofClientSql(clientId)}
      ORDER BY sales.sale_date, sales.sale_id`,
-    { ...(await scopeOf(companyId)), clientId },
+    { ...(await findParameters(companyId)), clientId },
   );
   return sales.filter(({ balance }) => balance > 0);
 }
 
 /**
- * A page of what a client has bought, or of what all clients have, the newest first. What somebody without a name has
- * bought is a credit only while it is unpaid.
+ * A page of the sales of one client or of all, the newest first. Sales without a client are included only while they
+ * are unpaid.
  */
 export async function listCreditHistory(companyId: number, page: Page, clientId: number | undefined) {
-  const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : `AND ${boughtBy(clientId)}`}
+  const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : `AND ${ofClientSql(clientId)}`}
     AND sales.status <> 'CANCELLED' AND (sales.client_id IS NOT NULL OR sales.payment_status = 'PENDING')`;
-  const values = { ...(await scopeOf(companyId)), clientId: clientId ?? 0, ...sliceOf(page) };
+  const values = { ...(await findParameters(companyId)), clientId: clientId ?? 0, ...sliceOf(page) };
   const data = await findSales(`${bought} ORDER BY sales.sale_id DESC LIMIT :limit OFFSET :offset`, values);
-  const count = await countOf(`pos_sales AS sales WHERE ${bought}`, values);
+  const count = await countRows(`pos_sales AS sales WHERE ${bought}`, values);
   return { data, pagination: doublePageInfo(page, count) };
 }

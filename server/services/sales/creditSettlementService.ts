@@ -26,8 +26,8 @@ async function balanceOf(sale: Sale) {
 }
 
 /**
- * Refuses a sale on credit that nobody owes anything for, and marks it as paid. Call it outside the transaction of
- * the request: the mark stays.
+ * Refuses a payment for a sale on credit without outstanding debt, and marks the sale as paid. Call it outside the
+ * transaction of the request, whose rollback would undo the mark.
  */
 export async function refuseCoveredSale(saleId: unknown, companyId: number): Promise<void> {
   const isCovered = await db.transaction(async () => {
@@ -39,7 +39,7 @@ export async function refuseCoveredSale(saleId: unknown, companyId: number): Pro
   if (isCovered) throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
 }
 
-/** Takes money for a sale on credit, into the open register of a terminal that the seller may use. */
+/** Takes a payment for a sale on credit, into the open register of a terminal that the seller has access to. */
 export async function settlePendingSale(saleId: unknown, form: JsonRecord, seller: RequestUser) {
   const { company_id } = seller;
   const sale = await lockCreditSale(saleId, company_id);
@@ -68,8 +68,8 @@ export async function settlePendingSale(saleId: unknown, form: JsonRecord, selle
 }
 
 /**
- * Takes money for what a client owes, or for one sale alone. The oldest sale is paid before the next one gets anything.
- * `owed_before` is what was owed when somebody decided to take the money.
+ * Takes a payment for all debts of a client, or for one sale alone, and settles the oldest sale first. `owed_before` is
+ * the debt that the cashier saw when entering the payment.
  */
 export async function settleClient(
   clientId: unknown,
@@ -83,7 +83,7 @@ export async function settleClient(
   const owed = await listOpenCredits(seller.company_id, client);
   const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
   const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
-  requireSeen(owed_before, outstanding, currency);
+  requireUnchangedDebt(owed_before, outstanding, currency);
   requirePayable(paid_now, outstanding, currency);
   const [payment] = requirePayments({ payments: [{ ...how, amount: paid_now }] }, paid_now);
   const parts: DebtPayment[] = [];
@@ -109,8 +109,11 @@ async function lockCreditSale(saleId: unknown, companyId: number) {
   return sale;
 }
 
-/** For a debt that has changed nothing is booked, before somebody has read what is owed by now. */
-function requireSeen(owedBefore: unknown, outstanding: number, currency: string) {
+/**
+ * Refuses a payment if the debt has changed since the cashier saw it, because the payment may already be recorded. The
+ * answer contains the current debt.
+ */
+function requireUnchangedDebt(owedBefore: unknown, outstanding: number, currency: string) {
   const before = readNumber(owedBefore) ?? outstanding;
   const paid = difference(before, outstanding, currency);
   if (paid === 0) return;

@@ -9,12 +9,12 @@ import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { ensureTerminalAccess } from '../terminals/rightAt.ts';
 import { SETTLED } from './saleDebts.ts';
 
-/** What one sale on credit gets of a payment. */
+/** Part of a payment that goes to one sale on credit. */
 export interface DebtPayment extends SalePayment {
   sale_id: number;
 }
 
-/** The register in which the seller can put what is paid on account. */
+/** Locks the open register session of a terminal for a debt payment. The seller needs access to the terminal. */
 export async function requireOpenRegister(terminalId: unknown, seller: RequestUser) {
   if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
   await ensureTerminalAccess({ kind: 'terminal', terminal_id: terminalId }, seller);
@@ -23,7 +23,10 @@ export async function requireOpenRegister(terminalId: unknown, seller: RequestUs
   throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');
 }
 
-/** Keeps others from paying what a client owes until the transaction ends; 0 stands for those who gave no name. */
+/**
+ * Locks the unpaid sales of a client, so that no other request pays them before the transaction ends. Client 0 stands
+ * for sales without a client.
+ */
 export async function lockDebts(company_id: number, clientId: number): Promise<void> {
   await PosSale.findAll({
     where: { company_id, client_id: clientId || null, payment_status: 'PENDING' },
@@ -33,12 +36,13 @@ export async function lockDebts(company_id: number, clientId: number): Promise<v
   });
 }
 
-/** The most keys in one statement. */
-const MOST_KEYS = 10_000;
+/** Maximum number of keys in one statement. */
+const MAX_KEYS = 10_000;
 
 /**
- * Puts payments for debts into an open register, and marks those that are settled. The sales stay those of the session
- * that made them. A client may have thousands, and others wait for the database: so no statement is for one debt alone.
+ * Books debt payments into an open register, and marks the settled sales as paid. The sales keep the session that made
+ * them. A client may have thousands of debts while other requests wait for the database, so each statement covers many
+ * of them.
  */
 export async function payDebts(
   payments: readonly DebtPayment[],
@@ -49,10 +53,10 @@ export async function payDebts(
   await storePayments(await receiveInSession(session_id, payments));
   const payment_method_id = payments[0]?.payment_method_id;
   const keys = [...new Set(payments.map(({ sale_id }) => sale_id))];
-  for (let from = 0; from < keys.length; from += MOST_KEYS) {
-    const unnamed = { sale_id: keys.slice(from, from + MOST_KEYS), payment_method_id: null };
+  for (let from = 0; from < keys.length; from += MAX_KEYS) {
+    const unnamed = { sale_id: keys.slice(from, from + MAX_KEYS), payment_method_id: null };
     await PosSale.update({ payment_method_id }, unnamed);
-    const paid = { sale_id: settled.slice(from, from + MOST_KEYS) };
+    const paid = { sale_id: settled.slice(from, from + MAX_KEYS) };
     await PosSale.update(SETTLED, paid);
   }
   await db.afterCommit(() => recordOperationalSaleDistribution(keys, terminal_id, seller));

@@ -13,8 +13,8 @@ type Snapshot = Pick<
 >;
 
 /**
- * The line of the stored sale that a request repeats. It may name the line, and is then refused when somebody else has
- * changed the sale since: their goods and their money would be lost.
+ * Finds the stored line that a requested line repeats. A request that names a missing line is refused: another user has
+ * changed the sale since, and that change would be overwritten.
  */
 export function findSold(line: RequestedLine, soldLines: readonly SoldLine[], itemId: number | undefined) {
   const { product_id, presentation_id, presentation_equivalence_units: units, unit_price } = line;
@@ -38,7 +38,10 @@ export const fromCatalog = (presentation: Presentation | undefined): Snapshot | 
     presentation_unit_id: presentation.presentation_unit_id,
   };
 
-/** What the line keeps of its presentation. A name that the request gave stays; a size without one counts for nothing. */
+/**
+ * Snapshot of the presentation for a sale line. A name in the request takes precedence; a size in the request is
+ * ignored.
+ */
 export function snapshotOf(line: RequestedLine, presentation: Snapshot | undefined): Snapshot {
   return {
     presentation_name: line.presentation_name ?? presentation?.presentation_name ?? null,

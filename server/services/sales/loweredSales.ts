@@ -6,22 +6,22 @@ type Goods = Pick<
   'product_id' | 'quantity' | 'unit_price' | 'discount' | 'presentation_equivalence_units'
 >;
 
-/** What a sale is worth, and for which goods. */
+/** Total and lines of a sale, as far as a reduction depends on them. */
 export interface Worth {
   total_amount: number;
   saleItems: readonly Goods[];
 }
 
 /**
- * Whether a change takes something back: goods, a part of their price, or of what is charged beside them. The goods may
- * stand on other lines than before, as long as no fewer of them are sold at the same price or a higher one.
+ * True if a change removes goods, lowers their price or lowers the other charges. Goods may move to other lines, as
+ * long as no fewer of them are sold at the same price or a higher one.
  */
 export function isLowered(before: Worth, after: Worth): boolean {
-  // Each line was rounded when it was stored.
+  // Tolerance of one cent per line, because each line was rounded when it was stored.
   const isLess = (now: number, then: number) => toCents(then) - toCents(now) > before.saleItems.length;
   return (
     isLess(after.total_amount, before.total_amount) ||
-    isLess(besideGoods(after), besideGoods(before)) ||
+    isLess(otherCharges(after), otherCharges(before)) ||
     before.saleItems.some(line => unitsSoldAt(line, after) < unitsSoldAt(line, before))
   );
 }
@@ -29,13 +29,13 @@ export function isLowered(before: Worth, after: Worth): boolean {
 const unitsOf = (line: Goods) => line.quantity * (line.presentation_equivalence_units || 1);
 const priceOf = (line: Goods) => line.quantity * line.unit_price - line.discount;
 
-/** The tax, without what was given on the sale as a whole. */
-const besideGoods = ({ total_amount, saleItems }: Worth) =>
+/** Total minus the price of the goods: the tax less the discount on the sale as a whole. */
+const otherCharges = ({ total_amount, saleItems }: Worth) =>
   saleItems.reduce((left, line) => left - priceOf(line), total_amount);
 
-/** How many units of a product cost as much as those on the line, or more. */
+/** Number of units of the same product that cost at least as much as those of the line. */
 function unitsSoldAt(wanted: Goods, { saleItems }: Worth): number {
-  // What a discount may lose when it is rounded.
+  // Tolerance for a rounded discount.
   const least = (priceOf(wanted) - 0.01) / unitsOf(wanted);
   const costsAsMuch = (line: Goods) => priceOf(line) / unitsOf(line) >= least;
   const found = saleItems.filter(line => line.product_id === wanted.product_id && costsAsMuch(line));

@@ -11,47 +11,49 @@ import type { WantedSale } from './wantedSale.ts';
 
 type Next = Pick<SavedSale['sale'], 'terminal_id' | 'status' | 'payment_status' | 'total_amount'>;
 
-/** Which payments of a sale stay row by row, go and come; none when those received stay as they are. */
-export function planMoney(saved: SavedSale, next: Next, wanted: WantedSale) {
+/**
+ * Plans which payments of a sale stay unchanged, are deleted and are created. Undefined if all received payments stay.
+ */
+export function planMoney(saved: SavedSale, next: Next, update: WantedSale) {
   const { sale, received, currency } = saved;
-  // The money of a cancelled sale was given back, so that all of it is paid anew.
+  // The money of a cancelled sale was returned, so the whole sale is paid again.
   const held = sale.status === 'CANCELLED' ? [] : received;
-  const payments = findWanted({ ...saved, held }, next, wanted);
+  const payments = findWanted({ ...saved, held }, next, update);
   if (!payments) return undefined;
   const kept = held.filter(money => money.is_final);
-  const rows = divideMoney(held.toSorted(asItCame), payments, currency).map(parts =>
+  const rows = divideMoney(held.toSorted(byAllocationOrder), payments, currency).map(parts =>
     parts.filter(({ from }) => !from?.is_final),
   );
   const parts = rows.flat();
   const register = parts.every(({ from }) => from) ? undefined : findRegister(saved, next, held);
   return {
     kept,
-    gone: kept.length > 0 ? received.filter(money => !money.is_final) : received,
-    come: placeMoney(rows, register),
-    /** By which money lay nowhere yet. */
+    deleted: kept.length > 0 ? received.filter(money => !money.is_final) : received,
+    created: assignSessions(rows, register),
+    /** Parts with a new payment method, which still has to be validated. */
     methods: parts.filter(({ payment_method_id, from }) => payment_method_id !== from?.payment_method_id),
-    /** The one that takes what comes on top, if there is one. */
+    /** Register that takes the additional amount, if there is one. */
     register,
     payment_method_id: (kept[0] ?? payments[0])?.payment_method_id ?? null,
   };
 }
 
 /**
- * The order in which payments are stored is that of a request. What is given back is what came last, and money of a cash
- * cycle that has ended goes after all other.
+ * Allocation order: money of closed cash cycles first, then the oldest. The rest is refunded, so the latest payments
+ * are refunded first. The stored order does not help, because it is that of a request.
  */
-const asItCame = (one: ReceivedPayment, other: ReceivedPayment) =>
+const byAllocationOrder = (one: ReceivedPayment, other: ReceivedPayment) =>
   Number(other.is_cycle_over) - Number(one.is_cycle_over) || one.received_at.localeCompare(other.received_at);
 
-/** As much of a wanted payment as one piece of money covers. What nothing covers has still to be paid. */
+/** Part of a wanted payment that one received payment covers. Without `from` it still has to be paid. */
 interface Part extends SalePayment {
   from?: ReceivedPayment;
 }
 
 /**
- * Finds the money that each of the wanted payments is made of. What a closed register has counted, or a debt has
- * received, must be among them as it is. Everything else stays with its method as far as it can, and takes another one
- * where it cannot. Money keeps the cents that nobody reads.
+ * Payment allocation: divides the received money among the wanted payments. Money that a closed register has counted,
+ * or that was paid on a debt, must be among them with its amount and method. All other money stays with its method as
+ * far as possible, and is allocated to another one otherwise. Cents that the currency does not display are kept.
  */
 export function divideMoney(
   received: readonly ReceivedPayment[],
@@ -62,7 +64,7 @@ export function divideMoney(
     ...{ payment_method_id, open: amount },
     parts: [] as Part[],
   }));
-  // The next one stands last. Nobody looks again at what is covered: a debt may have thousands of payments.
+  // Stack with the next payment at its end. Covered payments are removed, because a debt may have thousands of them.
   const waiting = rows.toReversed();
   const byMethod = Map.groupBy(waiting, row => row.payment_method_id);
   const cover = (
@@ -96,14 +98,17 @@ export function divideMoney(
 const COUNTED = 'El dinero que contó una caja cerrada conserva su valor y su método de pago';
 const ON_ACCOUNT = 'Lo que ya se abonó a una cuenta fiada conserva su valor y su método de pago';
 
-type TakingRegister = Pick<ReceivedPayment, 'session_id'> & { terminal_id: number | null };
+type ReceivingRegister = Pick<ReceivedPayment, 'session_id'> & { terminal_id: number | null };
 
-/** What comes on top is paid now, at the terminal of the sale. One without a terminal has no register of its own. */
+/**
+ * Register for the additional amount, which is paid now at the terminal of the sale. A sale without a terminal has no
+ * register of its own and uses that of its last payment that is not counted yet.
+ */
 function findRegister(
   { registers }: SavedSale,
   { terminal_id }: Next,
   held: readonly ReceivedPayment[],
-): TakingRegister {
+): ReceivingRegister {
   const register = terminal_id
     ? registers.findLast(each => each.terminal_id === terminal_id && each.status === 'OPEN')
     : held.findLast(money => !money.is_counted);
@@ -112,10 +117,11 @@ function findRegister(
 }
 
 /**
- * Received money stays where it lies, and keeps its day and its cash cycle. What comes on top joins its payment there if
- * that is of today and its cycle is not over, or else lies in the open register by itself.
+ * Assigns register session, date and cash cycle to the payments. Received money keeps its own. An additional amount is
+ * merged into a payment of the same method in the open register if that is from today and its cash cycle is still open.
+ * Otherwise it becomes a separate payment.
  */
-function placeMoney(rows: readonly Part[][], register?: TakingRegister) {
+function assignSessions(rows: readonly Part[][], register?: ReceivingRegister) {
   const { session_id = null } = register ?? {};
   const isAtHand = ({ from }: Part) =>
     from?.session_id === session_id && !from.is_cycle_over && businessDay(from.received_at) === businessDay();

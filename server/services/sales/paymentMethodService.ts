@@ -21,7 +21,7 @@ export function listPaymentMethods(companyId: number, query: JsonRecord) {
   );
 }
 
-/** The methods to choose from: the active ones, unless the query asks for the others. */
+/** Active payment methods for selection lists, or the inactive ones if the query asks for them. */
 export function listAllPaymentMethods(companyId: number, is_active: unknown = 'true') {
   return PaymentMethod.findAll({
     where: { company_id: companyId, is_active: is_active === 'true', ...notDeleted(PaymentMethod) },
@@ -58,7 +58,10 @@ export async function deletePaymentMethod(companyId: number, id: unknown) {
   return method;
 }
 
-/** A register that is open counts on its methods, so none opens while a method changes. */
+/**
+ * Locks all terminals, so that no register opens while a payment method changes, and refuses a method that an open
+ * register uses.
+ */
 async function lockUnused(id: unknown, companyId: number, action: string) {
   await PosTerminal.findAll({
     where: { location_id: await findLocationKeys(companyId) },

@@ -28,19 +28,19 @@ import { findShelves, moveGoods, planMovements, validateStock } from './saleStoc
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
 export type PaymentStatus = 'PAID' | 'PENDING';
 
-/** What a request says of a sale. Its totals are not read: the lines tell them. */
+/** A sale in a request. Its totals are ignored and calculated from the lines. */
 export interface SaleForm extends JsonRecord {
   payment_status?: PaymentStatus | undefined;
   status?: SaleStatus | undefined;
 }
 
-/** A sale that may be made and costs what it says. Nobody has paid yet, and nothing is stored. */
+/** Validates a new sale and calculates its totals. Nothing is paid or stored yet. */
 export async function draftSale(form: SaleForm, seller: RequestUser) {
   const { status = 'COMPLETED', payment_status = 'PAID' } = form;
   const { company_id } = seller;
   const place = await requireSalePlace(form, company_id);
   if (status === 'CANCELLED') requireMayCancel(seller);
-  // The till may have moved since its screen was read.
+  // The terminal may have moved to another location since the screen was loaded.
   await requireTerminalAt(place, seller);
   await requireRightAt(placeOfSale(place), isOnCredit({ status, payment_status }) ? LEND : undefined, seller);
   const restored = await findRestored(company_id, form.saleItems);
@@ -51,7 +51,8 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
     ...place,
     ...calculateSaleTotals(lines, form),
     company_id,
-    // The clock of a till may be wrong, and its request may have been on the way for a night.
+    // Only administrators can set the date, because the clock of a terminal may be wrong and its request may arrive
+    // hours later.
     sale_date: normalizeBusinessDateTime(hasFullAccess(seller) ? readText(form.sale_date) : undefined),
     payment_status,
     status,
@@ -66,8 +67,8 @@ type SaleDraft = Awaited<ReturnType<typeof draftSale>> &
   Partial<Pick<RecordOf<typeof PosSale>, 'account_id' | 'register_session_id'>>;
 
 /**
- * Stores a sale with its lines and payments, and takes its stock. What is paid goes into the register that it names.
- * Call it in the transaction of its draft. `numberSale` gives it its number.
+ * Stores a drafted sale with its lines and payments, and takes its stock. Payments go into the register session of the
+ * draft. Call it in the transaction of the draft, and `assignInvoiceNumber` at its end.
  */
 export async function storeSale(
   { lines, products, movements, ...columns }: SaleDraft,
@@ -79,7 +80,7 @@ export async function storeSale(
   const sale = await PosSale.create({
     ...columns,
     ...(isOnCredit(columns) && settledIf(columns, 0, await findCurrency(columns.company_id))),
-    invoice_number: `${NUMBERLESS}${randomUUID()}`,
+    invoice_number: `${PROVISIONAL_PREFIX}${randomUUID()}`,
     payment_method_id: payments[0]?.payment_method_id ?? null,
   });
   const { sale_id, sale_date } = sale;
@@ -94,17 +95,19 @@ export async function storeSale(
 }
 
 /**
- * "POS-20260310-0007": the sales of a business day are counted together, whatever their company. Until the transaction
- * ends, all other sales wait for the next number, so that this is the last thing that a sale takes.
+ * Assigns the invoice number, such as "POS-20260310-0007". All companies share the sequence of a business day. Other
+ * sales wait for the next number until the transaction ends, so call this last.
  */
 export async function numberSale(sale: RecordOf<typeof PosSale>): Promise<void> {
-  await sale.save({ invoice_number: await takeDayNumber('POS', DOCUMENTS) });
+  await sale.save({ invoice_number: await takeDayNumber('POS', NUMBER_COLUMN) });
 }
 
-/** Stands behind all numbers in their index, where the next one comes as well. */
-const NUMBERLESS = 'POS~';
+/**
+ * Prefix of provisional numbers. It sorts after all invoice numbers, so that both are inserted at the end of the index.
+ */
+const PROVISIONAL_PREFIX = 'POS~';
 
-const DOCUMENTS = { table: 'pos_sales', column: 'invoice_number' };
+const NUMBER_COLUMN = { table: 'pos_sales', column: 'invoice_number' };
 
 export function insertLines(sale_id: number, lines: readonly SaleLine[]): Promise<void> {
   return PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));
@@ -116,8 +119,8 @@ export interface SalePlace extends Place {
 }
 
 /**
- * Where, by whom and to whom is sold: all of it the company's own. What a stored sale names already is not tested
- * again, for it may have been deleted since.
+ * Location, terminal, cashier and client of a sale. Refuses records of other companies. Keys that the stored sale
+ * already has are not checked again, because their records may have been deleted since.
  */
 export async function requireSalePlace(
   form: SaleForm,

@@ -6,7 +6,7 @@ import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import { requireClient } from '../ownRecords.ts';
 import { type QuotationLine, readEmptyAsZero } from './quotationItems.ts';
 
-/** The columns that a form names. The others get no value and stay as they are. */
+/** Columns that the form contains. The others are undefined and stay unchanged. */
 export async function readColumns(form: JsonRecord, companyId: number) {
   const { client_id } = form;
   if (client_id) await requireClient(client_id, companyId);
@@ -22,7 +22,7 @@ export async function readColumns(form: JsonRecord, companyId: number) {
   };
 }
 
-/** Any other word means a draft. */
+/** Reads a status. Unknown values mean a draft. */
 export function readStatus(value: unknown) {
   const word = readText(value)?.trim().toLowerCase();
   return QUOTATION_STATUSES.find(status => status === word) ?? 'draft';
@@ -30,23 +30,29 @@ export function readStatus(value: unknown) {
 
 export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: JsonRecord) {
   const beside = { discount: readEmptyAsZero(discount) ?? 0, tax: readEmptyAsZero(tax) ?? 0 };
-  return requireWorth(totalsOf(lines, beside));
+  return requireNonNegativeTotal(totalsOf(lines, beside));
 }
 
-/** Nobody offers to pay the client. */
-function requireWorth<Totals extends { total_amount: number }>(totals: Totals): Totals {
+function requireNonNegativeTotal<Totals extends { total_amount: number }>(totals: Totals): Totals {
   if (totals.total_amount < 0) throw new HttpError(400, 'El total de la cotización no puede ser menor que 0');
   return totals;
 }
 
 type Amounts = Record<'subtotal' | 'discount' | 'tax', number>;
 
-/** Where the lines stay, an amount that the form names takes the place of the whole one. */
+/**
+ * Totals after a change of discount or tax without new lines. An amount in the form replaces the stored one, which
+ * includes that of the lines.
+ */
 export function changedTotals(stored: Amounts, form: JsonRecord) {
   if (form.discount === undefined && form.tax === undefined) return {};
   const amount = (name: 'discount' | 'tax') =>
     form[name] === undefined ? stored[name] : (readEmptyAsZero(form[name]) ?? 0);
   const discount = amount('discount');
   const tax = amount('tax');
-  return requireWorth({ discount, tax, total_amount: roundMoney(stored.subtotal - discount + tax) });
+  return requireNonNegativeTotal({
+    discount,
+    tax,
+    total_amount: roundMoney(stored.subtotal - discount + tax),
+  });
 }

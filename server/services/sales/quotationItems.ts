@@ -4,12 +4,12 @@ import { Product, productsOf } from '../../model/catalog/product.ts';
 import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 
-/** A line of the sale that the quotation may become, with a text for the customer. */
+/** Quotation line: a sale line with a description for the customer. */
 export interface QuotationLine extends SaleLine {
   description: string;
 }
 
-/** Reads the lines of a request and tests them against the catalog of the company. */
+/** Reads the lines of a request and validates them against the catalog of the company. */
 export async function buildItems(companyId: number, items: unknown): Promise<QuotationLine[]> {
   if (!Array.isArray(items) || items.length === 0) {
     throw new HttpError(400, 'La cotización debe tener al menos un item');
@@ -36,7 +36,7 @@ async function findProducts(companyId: number, forms: JsonRecord[]) {
   return new Map(found.map(product => [product.product_id, product]));
 }
 
-/** Whatever a line leaves out is taken from its product. */
+/** Fills in missing values of a line from its product. */
 function completeItem(form: JsonRecord, products: Awaited<ReturnType<typeof findProducts>>) {
   const product = products.get(readKey(form.product_id) ?? 0);
   if (!product) throw new HttpError(400, `Producto o servicio no encontrado: ${form.product_id ?? ''}`);
@@ -54,5 +54,5 @@ function completeItem(form: JsonRecord, products: Awaited<ReturnType<typeof find
   };
 }
 
-/** The number of a field that may have been sent empty. One that is missing or no number gives nothing. */
+/** Number in a form field. An empty field means 0; undefined if the value is missing or not a number. */
 export const readEmptyAsZero = (value: unknown) => (value === null || value === '' ? 0 : readNumber(value));

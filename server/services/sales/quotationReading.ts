@@ -44,7 +44,7 @@ export async function getQuotation(id: unknown, companyId: number) {
 
 type Item = NonNullable<Awaited<ReturnType<typeof findQuotation>>>['items'][number];
 
-/** Whether the line offers what has left the catalog since, so that it can be neither sold nor offered again. */
+/** True if the product or presentation was deleted since, so that the line can be neither sold nor offered again. */
 const isGone = ({ product, presentation_id, presentation }: Item) =>
   !product || product.deleted_at !== null || (presentation_id !== null && !presentation);
 

@@ -25,17 +25,17 @@ export const createQuotation = refusing(async (form: JsonRecord, { company_id, u
     quotation_number: await generateQuotationNumber(company_id),
     created_by: user_id,
   });
-  await insertLines(quotation_id, lines);
+  await insertQuotationLines(quotation_id, lines);
   return getQuotation(quotation_id, company_id);
 });
 
-/** "COT-20260310-0007": each company counts its quotations of a business day for itself. */
+/** Quotation number such as "COT-20260310-0007". Each company has its own sequence per business day. */
 const generateQuotationNumber = (companyId: number) =>
   takeDayNumber('COT', { table: 'quotations', column: 'quotation_number', companyId });
 
-/** Changes what the form names. A list of lines takes the place of all lines. */
+/** Updates the columns that the form contains. A list of lines replaces all lines. */
 export const updateQuotation = refusing(async (id: unknown, form: JsonRecord, companyId: number) => {
-  const quotation = await lockOpen(id, companyId, 'No se puede editar una cotización convertida');
+  const quotation = await lockOpenQuotation(id, companyId, 'No se puede editar una cotización convertida');
   const { quotation_id } = quotation;
   const columns = await readColumns(form, companyId);
   const lines = Array.isArray(form.items) ? await buildItems(companyId, form.items) : undefined;
@@ -43,42 +43,45 @@ export const updateQuotation = refusing(async (id: unknown, form: JsonRecord, co
   await quotation.save({ ...columns, ...totals });
   if (lines) {
     await QuotationItem.destroy({ quotation_id });
-    await insertLines(quotation_id, lines);
+    await insertQuotationLines(quotation_id, lines);
   }
   return getQuotation(quotation_id, companyId);
 });
 
 export async function deleteQuotation(id: unknown, companyId: number): Promise<void> {
-  const quotation = await lockOpen(id, companyId, 'No se puede eliminar una cotización convertida');
+  const quotation = await lockOpenQuotation(id, companyId, 'No se puede eliminar una cotización convertida');
   await quotation.destroy();
 }
 
-/** Sells what was offered, once. What is paid for it goes into the open register. */
+/** Converts a quotation into a sale, once. Payments go into the open register. */
 export const convertToSale = refusing(async (id: unknown, form: SaleForm, seller: RequestUser) => {
-  const quotation = await lockOpen(id, seller.company_id, 'La cotización ya fue convertida');
+  const quotation = await lockOpenQuotation(id, seller.company_id, 'La cotización ya fue convertida');
   if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
   await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
   return { quotation: await getQuotation(quotation.quotation_id, seller.company_id), sale };
 });
 
-/** Each terminal costs as much as a sale. */
-const MOST_TERMINALS = 50;
+/** Limits the work, because checking a terminal costs as much as a sale. */
+const MAX_TERMINALS = 50;
 
-/** Where an offer can be lent as it stands: the first terminal that the seller reaches whose rights and shelf allow it. */
+/**
+ * First terminal at which the seller can sell the quotation unchanged on credit: rights and stock are sufficient. Null
+ * if there is none.
+ */
 export async function findPlaceToLend(id: unknown, seller: RequestUser) {
   const quotation = requireFound(await findOwn(Quotation, id, seller.company_id), NO_QUOTATION);
   const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, seller);
-  const lent = await saleFromQuotation(quotation, {}, seller);
-  for (const { location_id, terminal_id } of terminals.slice(0, MOST_TERMINALS)) {
+  const creditSale = await saleFromQuotation(quotation, {}, seller);
+  for (const { location_id, terminal_id } of terminals.slice(0, MAX_TERMINALS)) {
     const place = { location_id, terminal_id };
-    if (await isPossible({ ...lent, ...place }, seller)) return place;
+    if (await isSalePossible({ ...creditSale, ...place }, seller)) return place;
   }
   return null;
 }
 
-/** Whether nothing speaks against a sale. A database that fails says neither yes nor no. */
-async function isPossible(form: SaleForm, seller: RequestUser): Promise<boolean> {
+/** True if the sale would be accepted. Errors other than refusals, such as those of the database, are thrown. */
+async function isSalePossible(form: SaleForm, seller: RequestUser): Promise<boolean> {
   try {
     await draftSale(form, seller);
     return true;
@@ -88,7 +91,7 @@ async function isPossible(form: SaleForm, seller: RequestUser): Promise<boolean>
   }
 }
 
-/** A sale on credit, unless the form says that it is paid. */
+/** Sale with the contents of the quotation. It is on credit, unless the form says that it is paid. */
 async function saleFromQuotation(
   quotation: RecordOf<typeof Quotation>,
   form: SaleForm,
@@ -112,13 +115,16 @@ async function saleFromQuotation(
   };
 }
 
-/** The quotation, which nobody else changes or converts before the transaction ends. */
-async function lockOpen(id: unknown, companyId: number, refusal: string) {
+/**
+ * Locks a quotation that was not converted yet, so that no other request changes or converts it before the transaction
+ * ends.
+ */
+async function lockOpenQuotation(id: unknown, companyId: number, refusal: string) {
   const quotation = requireFound(await findOwn(Quotation, id, companyId, { lock: true }), NO_QUOTATION);
   if (quotation.status === 'converted') throw new HttpError(400, refusal);
   return quotation;
 }
 
-function insertLines(quotation_id: number, lines: readonly QuotationLine[]): Promise<void> {
+function insertQuotationLines(quotation_id: number, lines: readonly QuotationLine[]): Promise<void> {
   return QuotationItem.createMany(lines.map(line => ({ ...line, quotation_id })));
 }

@@ -4,22 +4,22 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import type { SalePayment } from '../../model/cash/salePayment.ts';
 import { ON_CREDIT } from './saleDebts.ts';
 
-/** Money that came in for a sale. It names the register that took it, and counts it, if there was one. */
+/** Payment that was received for a sale. If a register session took it, it refers to the register that counts it. */
 export interface ReceivedPayment extends Omit<RecordOf<typeof SalePayment>, keyof ModelRecord> {
-  /** Whether that session is over, so that nothing may change the money any more. */
+  /** True if its register session is closed: the money was counted and must not change. */
   is_counted: boolean;
-  /** Money that a change of its sale leaves as it is: counted already, or paid on account of a debt. */
+  /** True if a change of the sale must keep the payment: it was counted, or paid on a debt. */
   is_final: boolean;
-  /** Whether the cash cycle that counts it has ended. */
+  /** True if the cash cycle that counts it is closed. */
   is_cycle_over: boolean;
-  /** Of its method. They are gone when an earlier version has deleted it. */
+  /** Name and type of the payment method; null if an earlier version deleted the method. */
   name: string | null;
   type: string | null;
 }
 
 type Flag = 'is_counted' | 'is_final' | 'is_cycle_over';
 
-/** The payments of sales, in the order in which they are stored. */
+/** Payments of the given sales, in the order in which they were stored. */
 export async function findReceived(saleIds: readonly number[]): Promise<ReceivedPayment[]> {
   const rows = await db.select<Omit<ReceivedPayment, Flag> & Record<Flag, number>>(
     `SELECT payments.*, methods.name, methods.type,

@@ -20,7 +20,7 @@ type Account = RecordOf<typeof SaleAccount>;
 
 const readStatus = ({ status }: JsonRecord) => readText(status)?.toUpperCase() || undefined;
 
-/** The columns of which the form says something. An empty text says nothing. */
+/** Columns that the form contains. Empty texts are ignored. */
 const readColumns = (form: JsonRecord) => ({
   name: writtenText(form.name) || writtenText(form.account_name) || undefined,
   reference: writtenText(form.reference) || writtenText(form.account_reference) || undefined,
@@ -52,15 +52,18 @@ export async function createAccount(form: JsonRecord, { user_id, company_id }: R
   }).catch(refuse);
 }
 
-/** Changes an account of the company, if there is one with the key. */
+/** Updates an account of the company; undefined if there is none with this key. */
 export async function updateAccount(id: unknown, form: JsonRecord, seller: RequestUser) {
   const account = await findOwn(SaleAccount, id, seller.company_id);
-  // Whatever is not open is on no list of tables.
+  // Only open accounts appear in the list of tables, so any other status has the effect of closing.
   if (account && (readStatus(form) ?? 'OPEN') !== 'OPEN') await requireMayClose(account, seller);
   return account && changeAccount(account, form, seller);
 }
 
-/** Closing a table takes away all that stands on it at once. */
+/**
+ * Requires the right to remove goods, because closing a table removes all its unpaid goods. Refuses to close a table
+ * that is partly paid.
+ */
 async function requireMayClose(account: Account, seller: RequestUser) {
   await requireRightAt(placeOfSale(account), 'cart.quantity.decrease', seller);
   const sales = await findSales(account);
@@ -69,7 +72,10 @@ async function requireMayClose(account: Account, seller: RequestUser) {
   throw new HttpError(400, 'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.');
 }
 
-/** Closes the table that a sale pays. What others have still to pay there would be taken away with it. */
+/**
+ * Closes the account of a paid sale. If other sales on it are unpaid, their goods are removed as well, which requires
+ * the right to remove goods.
+ */
 export async function closePaidAccount(account: Account, seller: RequestUser) {
   if ((await findSales(account)).some(isOnCredit))
     await requireRightAt(placeOfSale(account), 'cart.quantity.decrease', seller);
@@ -90,7 +96,7 @@ async function changeAccount(account: Account, form: JsonRecord, { user_id }: Re
   return account;
 }
 
-/** The account that a sale goes on: one of the company that fits its place, or a new one that the sale names. */
+/** Account of a sale: an existing one of the company at the same place, a new one if the form names it, or none. */
 export async function findSaleAccount(form: JsonRecord, seller: RequestUser) {
   if (form.account_id) {
     const account = await findOwn(SaleAccount, form.account_id, seller.company_id);

@@ -20,18 +20,21 @@ import { moveGoods } from './saleStock.ts';
 import { lockSale, type SavedSale } from './savedSale.ts';
 import { readWantedSale, type WantedSale } from './wantedSale.ts';
 
-/** Changes what the request names. Stock and payments follow. Gives the sale as it is, and what the log says of it. */
-export const updateSale = refusing(async (saleId: number, wanted: WantedSale, editor: RequestUser) => {
-  const saved = await lockSale(saleId, editor, wanted);
-  requireSeen(saved, wanted.seen);
-  requireChangeable(saved, wanted);
-  const plan = planChange(await readFacts(saved, wanted), wanted);
+/**
+ * Updates a saved sale with its stock and payments. Returns the sale, and the description of the change for the
+ * activity log.
+ */
+export const updateSale = refusing(async (saleId: number, update: WantedSale, editor: RequestUser) => {
+  const saved = await lockSale(saleId, editor, update);
+  requireUnchangedPayments(saved, update.seen);
+  requireChangeable(saved, update);
+  const plan = planChange(await readFacts(saved, update), update);
   await requireRightToChange(saved, plan, editor);
   const sale = await storeChange(saved, plan, editor);
   return { sale, changed: describeChange(saved, sale, plan.products) };
 });
 
-/** Voids a sale. Its lines and payments stay for the record. */
+/** Cancels a sale. Its lines and payments are kept. */
 export const cancelSale = refusing(async (saleId: number, seller: RequestUser) => {
   const saved = await lockSale(saleId, seller);
   if (saved.sale.status === 'CANCELLED') throw new HttpError(400, 'POS sale is already cancelled');
@@ -43,9 +46,9 @@ const CANCELLED = readWantedSale({}, { status: 'CANCELLED' });
 export const deleteSale = refusing(async (saleId: number, seller: RequestUser) => {
   const saved = await lockSale(saleId, seller);
   const { sale, received } = saved;
-  // Its invoice needs a credit note, which is made from the sale.
+  // An invoiced sale needs a credit note, which is created from the sale.
   await requireOnlyInvoice(await getCompany(seller.company_id), saleId);
-  // A cancelled sale has given back everything.
+  // A cancelled sale has already returned its goods and money.
   if (sale.status !== 'CANCELLED') {
     if (sale.payment_status === 'PAID') throw new HttpError(400, 'Cannot delete a completed and paid sale');
     await requireRightAt(placeOfSale(sale), 'cart.quantity.decrease', seller);
@@ -63,8 +66,11 @@ export const deleteSale = refusing(async (saleId: number, seller: RequestUser) =
   await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(saleId, seller));
 });
 
-/** Two tills must not take the same rest: whoever charges says what the sale had received when she saw it. */
-function requireSeen({ received, currency }: SavedSale, { paid_before }: WantedSale['seen']) {
+/**
+ * Refuses a payment if the sale received or returned money since the cashier saw it: two terminals must not charge the
+ * same outstanding amount.
+ */
+function requireUnchangedPayments({ received, currency }: SavedSale, { paid_before }: WantedSale['seen']) {
   if (paid_before === undefined || difference(paid_before, sumOf(received), currency) === 0) return;
   throw new HttpError(
     400,
@@ -72,7 +78,7 @@ function requireSeen({ received, currency }: SavedSale, { paid_before }: WantedS
   );
 }
 
-/** Stores a change of a sale, and gives the sale as it is served. Afterwards the cash funds follow. */
+/** Stores a planned change and returns the sale as the API serves it. The cash funds are updated after the commit. */
 async function storeChange(
   { record, registers }: SavedSale,
   { columns, lines, products, movements, money }: ChangePlan,
@@ -81,12 +87,12 @@ async function storeChange(
   const { sale_id, company_id } = record;
   await moveGoods(movements, products, { reference_id: sale_id, created_by: seller.user_id });
   if (money) {
-    const { kept, gone, methods } = money;
+    const { kept, deleted, methods } = money;
     if (methods.length > 0) await validatePaymentMethods(company_id, methods);
-    const come = money.come.map(tieTo(registers));
-    await changeExpected(come, gone);
-    if (gone.length > 0) await deletePayments(sale_id, kept);
-    await insertPayments(sale_id, come);
+    const created = money.created.map(tieTo(registers));
+    await changeExpected(created, deleted);
+    if (deleted.length > 0) await deletePayments(sale_id, kept);
+    await insertPayments(sale_id, created);
   }
   await record.save(columns);
   if (lines) {

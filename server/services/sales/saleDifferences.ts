@@ -20,7 +20,7 @@ import { debtOf, isOnCredit } from './saleDebts.ts';
 import type { SavedSale } from './savedSale.ts';
 import type { WantedSale } from './wantedSale.ts';
 
-/** What decides who may change a sale. */
+/** Members of a sale that decide who may change it. */
 interface Sale extends Worth, Place {
   status: string;
   payment_status: string;
@@ -29,49 +29,49 @@ interface Sale extends Worth, Place {
   payments: readonly { amount: number }[];
 }
 
-/** Asked for at the terminal where the sale was made, and at that where it belongs from now on. */
-const TAKE_BACK = 'cart.quantity.decrease';
-/** For administrators alone, like cancelling. */
+/** Right to reduce a sale. If the sale moves, it is required at both terminals. */
+const REDUCE_SALE = 'cart.quantity.decrease';
+/** Change reserved for administrators, like cancelling. The value is the refusal. */
 const REWRITE = 'Only administrators can change the date, the debtor or the received money of a sale';
 
-type Right = typeof TAKE_BACK | typeof REWRITE | typeof LEND | typeof CANCEL;
+type Right = typeof REDUCE_SALE | typeof REWRITE | typeof LEND | typeof CANCEL;
 
 const NO_MORE_CHANGES = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
 
 /**
- * The rights that it takes to make the one sale of the other. Whatever asks for none is daily work at the till: more
- * goods, money for what is owed, another way of paying. Which sales change at all is said below, and what of their money
- * stays as it is in `moneyPlan.ts`.
+ * Rights that are required to change a sale from `before` to `after`. Everyday work requires none: more goods, payments
+ * for debts, another payment method. `requireChangeable` decides which sales can change at all, and `paymentChanges.ts`
+ * which of their payments stay.
  */
 export function rightsFor(before: Sale, after: Sale, currency: string) {
-  // A cancelled sale has given back everything.
-  const isStanding = before.status !== 'CANCELLED';
+  // A cancelled sale has already returned its goods and money.
+  const isActive = before.status !== 'CANCELLED';
   const isMoved = !isSamePlace(before, after);
-  const isForAnother = before.client_id !== after.client_id;
+  const hasOtherClient = before.client_id !== after.client_id;
   const [paid, pays] = [sumOf(before.payments), sumOf(after.payments)];
   const [owed, owes] = [debtOf(before, paid, currency), debtOf(after, pays, currency)];
-  const isLent = owes > owed || (owes > 0 && (isMoved || isForAnother));
-  const isPassedOn = owed > 0 && owes > 0 && isForAnother && before.client_id !== null;
-  // Money leaves a sale with its goods, and not by itself.
-  const isMissing = isStanding && difference(Math.min(paid, after.total_amount), pays, currency) > 0;
-  // Whoever takes up a cancelled sale sells it today.
-  const hasOtherDate = isStanding
+  const isMoreOnCredit = owes > owed || (owes > 0 && (isMoved || hasOtherClient));
+  const hasOtherDebtor = owed > 0 && owes > 0 && hasOtherClient && before.client_id !== null;
+  // Payments may only decrease together with the goods.
+  const isMoneyRemoved = isActive && difference(Math.min(paid, after.total_amount), pays, currency) > 0;
+  // Reopening a cancelled sale counts as a sale of today.
+  const hasOtherDate = isActive
     ? before.sale_date !== after.sale_date
     : businessDay(after.sale_date) !== businessDay();
   const asked: (Right | false)[] = [
     after.status === 'CANCELLED' && CANCEL,
-    isStanding && (isMoved || isLowered(before, after)) && TAKE_BACK,
-    isLent && LEND,
-    (isPassedOn || isMissing || hasOtherDate) && REWRITE,
+    isActive && (isMoved || isLowered(before, after)) && REDUCE_SALE,
+    isMoreOnCredit && LEND,
+    (hasOtherDebtor || isMoneyRemoved || hasOtherDate) && REWRITE,
   ];
   const rights = asked.filter(right => right !== false);
-  // A debt that has received money may grow and be paid, no more.
+  // A partly paid debt can only grow or be paid.
   const isPartPaid = isOnCredit(before) && before.payments.length > 0;
   if (isPartPaid && rights.some(right => right !== LEND)) throw new HttpError(400, NO_MORE_CHANGES);
   return rights;
 }
 
-/** Refuses a change for which somebody lacks a right, or does not reach the register that takes its money. */
+/** Refuses a change if the user lacks a required right, or has no access to the register that takes the money. */
 export async function requireRightToChange(
   { sale, received, currency }: SavedSale,
   { columns, lines = sale.saleItems, money, payments }: ChangePlan,
@@ -84,7 +84,7 @@ export async function requireRightToChange(
     if (right === CANCEL || right === REWRITE) requireAdministrator(seller, right);
     else for (const place of places) await requireRightAt(placeOfSale(place), right, seller);
   }
-  // There it is sold anew.
+  // At another place, or after a cancellation, the goods are sold again.
   if (places.length > 1 || before.status === 'CANCELLED') await requireMaySellAt(after, seller);
   const { register } = money ?? {};
   if (register?.terminal_id)
@@ -92,7 +92,10 @@ export async function requireRightToChange(
   else if (register?.session_id === null) await requireNoRegister(after, seller);
 }
 
-/** A sale on credit that was paid off changes no more. One that has received a part takes more goods, and money. */
+/**
+ * Refuses changes of a cancelled sale, unless it is reopened, and of a settled sale on credit. A partly paid one
+ * accepts more goods and payments.
+ */
 export function requireChangeable({ sale, received }: SavedSale, { about, status }: WantedSale): void {
   if (sale.status === 'CANCELLED' && status !== 'COMPLETED') {
     throw new HttpError(400, 'Cannot update a cancelled sale');

@@ -10,7 +10,7 @@ import type { Products } from './saleStock.ts';
 
 export type Presentation = RecordOf<typeof ProductPresentation>;
 
-/** A line as a sale keeps it. */
+/** Sale line as it is stored. */
 export interface SaleLine {
   product_id: number;
   item_type: 'product' | 'service';
@@ -22,24 +22,24 @@ export interface SaleLine {
   line_total: number;
   presentation_id: number | null;
   presentation_name: string | null;
-  /** The inventory units in one of the quantity; none means one. */
+  /** Number of inventory units in one presentation; null means one. */
   presentation_equivalence_units: number | null;
   presentation_sale_price: number | null;
   presentation_unit_id: number | null;
 }
 
-/** What a request says of a line; it may hold the copy of its presentation in one of three forms. */
+/** Sale line in a request. The snapshot of the presentation can be in snake case, in camel case or in an object. */
 type LineForm = Record<string, unknown> & { presentation?: Record<string, unknown> | null };
 
 /**
- * Reads the lines of a request and tests them against the catalog of the company. A line that was sold before is of
- * the size that it had then, whatever has become of its product and its presentation.
+ * Reads the lines of a request and validates them against the catalog of the company. A line that was sold before keeps
+ * the presentation size of that time, even if product or presentation have changed since.
  */
 export async function buildSaleItemsData(
   companyId: number,
   saleItems: unknown,
   soldLines: readonly SoldLine[] = [],
-  /** Lines of a sale that stands, which keeps what was deleted since. */
+  /** Lines of a sale that is not cancelled. Their products are accepted even if they were deleted since. */
   heldLines = soldLines,
 ): Promise<{ lines: SaleLine[]; products: Products }> {
   if (!Array.isArray(saleItems) || saleItems.length === 0) {
@@ -49,8 +49,8 @@ export async function buildSaleItemsData(
   const products = await findProducts(companyId, [...soldLines, ...requested]);
   const presentations = await findPresentations(companyId, requested);
   const held = new Set(heldLines.map(line => line.product_id));
-  // Where a request names the lines that were sold, all others are new. Earlier clients name none.
-  const namesSold = requested.some(line => line.sold_item_id);
+  // If a request identifies sold lines by key, all others are new. Earlier clients send no keys.
+  const hasSoldKeys = requested.some(line => line.sold_item_id);
 
   const lines = requested.map(({ sold_item_id, ...line }) => {
     const { product_id, presentation_id } = line;
@@ -59,7 +59,7 @@ export async function buildSaleItemsData(
       throw new HttpError(404, `Product not found: ${product_id}`);
     }
     const presentation = presentations.get(presentation_id ?? 0);
-    const sold = namesSold && !sold_item_id ? undefined : findSold(line, soldLines, sold_item_id);
+    const sold = hasSoldKeys && !sold_item_id ? undefined : findSold(line, soldLines, sold_item_id);
     if (presentation_id && !sold && presentation?.product_id !== product_id) {
       throw new HttpError(404, `Presentation not found for product: ${presentation_id}`);
     }
@@ -75,7 +75,7 @@ export async function buildSaleItemsData(
   return { lines, products };
 }
 
-/** The lines of cancelled sales that a new one takes up again. */
+/** Lines of cancelled sales that a new sale contains again. */
 export async function findRestored(company_id: number, saleItems: unknown): Promise<SoldLine[]> {
   const items: (LineForm | null)[] = Array.isArray(saleItems) ? saleItems : [];
   const keys = items.flatMap(item => readKey(item?.sold_item_id) ?? []);
@@ -84,7 +84,7 @@ export async function findRestored(company_id: number, saleItems: unknown): Prom
   return PosSaleItem.findAll({ where });
 }
 
-/** The products of lines, also of those that were sold before theirs was deleted. Nobody deletes one meanwhile. */
+/** Products of the given lines, including deleted ones. The lock prevents their deletion until the transaction ends. */
 export async function findProducts(
   company_id: number,
   lines: readonly { product_id: number }[],
@@ -104,7 +104,7 @@ async function findPresentations(companyId: number, lines: { presentation_id: nu
   return new Map(found.map(presentation => [presentation.presentation_id, presentation]));
 }
 
-/** A line as a request names it, before the catalog has been asked. */
+/** Line as the request describes it, before values from the catalog are added. */
 export type RequestedLine = Omit<ReturnType<typeof readLine>, 'sold_item_id'>;
 
 function readLine(item: LineForm) {
@@ -120,7 +120,7 @@ function readLine(item: LineForm) {
     quantity,
     unit_price,
     cost_price: cost_price < 0 ? undefined : cost_price,
-    // Programs add up amounts with noise: nothing less a hair cannot be stored.
+    // Client programs add up amounts with floating-point noise, and an amount slightly below 0 could not be stored.
     discount: roundQuantity(readAmount(item.discount)),
     tax: roundQuantity(readAmount(item.tax)),
     presentation_id: readKey(item.presentation_id) ?? null,
@@ -129,7 +129,7 @@ function readLine(item: LineForm) {
   };
 }
 
-/** An amount that may be left out. One that cannot be read is refused when it is stored. */
+/** Reads an optional amount. An unreadable one becomes NaN, which is refused when it is stored. */
 export function readAmount(value: unknown): number {
   return value === undefined || value === null || value === '' ? 0 : (readDecimal(value) ?? Number.NaN);
 }
@@ -150,14 +150,17 @@ function readSnapshot({ presentation, ...item }: LineForm) {
 
 const readFactor = (value: unknown) => Math.max(roundQuantity(readNumber(value) ?? 0), 0) || null;
 
-/** What was sold already stays as it is: then it is enough that the difference can be sold. */
+/**
+ * Refuses a quantity that the presentation does not allow. For a line that was sold before, it is enough if the
+ * difference is allowed.
+ */
 function requireSaleableQuantity(presentation: Presentation, quantity: number, sold = 0) {
   const { name, allows_decimal_quantity, quantity_step } = presentation;
-  const ways = [quantity, roundQuantity(quantity - sold)];
-  if (allows_decimal_quantity === false && !ways.some(Number.isInteger)) {
+  const quantities = [quantity, roundQuantity(quantity - sold)];
+  if (allows_decimal_quantity === false && !quantities.some(Number.isInteger)) {
     throw new HttpError(400, `Presentation "${name}" only allows whole quantities`);
   }
-  if (quantity_step && !ways.some(way => isMultipleOfStep(way, quantity_step))) {
+  if (quantity_step && !quantities.some(each => isMultipleOfStep(each, quantity_step))) {
     throw new HttpError(400, `Quantity for "${name}" must use increments of ${quantity_step}`);
   }
 }

@@ -8,7 +8,7 @@ import type { SavedSale } from './savedSale.ts';
 type Sale = SavedSale['sale'] | Awaited<ReturnType<typeof getSaleById>>;
 type Payment = { amount: number; name: string | null };
 
-/** What the activity log says of a change: each thing that differs, as it was and as it is. */
+/** Describes a change for the activity log: the old and the new value of everything that differs. */
 export function describeChange(
   { sale, received, currency }: SavedSale,
   after: Awaited<ReturnType<typeof getSaleById>>,
@@ -19,23 +19,23 @@ export function describeChange(
       const names = [presentation_name, products.get(product_id)?.name ?? product_id];
       return `${quantity} ${names.filter(Boolean).join(' ')} (${unit_price})`;
     });
-  const [sold, sells] = [goodsOf(sale), goodsOf(after)];
-  const tell = (one: Sale, goods: string[], payments: readonly Payment[]) => ({
+  const [goodsBefore, goodsAfter] = [goodsOf(sale), goodsOf(after)];
+  const describe = (one: Sale, goods: string[], payments: readonly Payment[]) => ({
     status: one.status,
-    goods: joined(goods),
+    goods: joinTexts(goods),
     total: one.total_amount,
-    place: joined([one.location?.name, one.terminal?.terminal_name]),
+    place: joinTexts([one.location?.name, one.terminal?.terminal_name]),
     debt: debtOf(one, sumOf(payments), currency),
-    // Two clients may share a name.
+    // The key distinguishes clients with the same name.
     client: one.client && `${one.client.name} #${one.client_id}`,
-    payment: joined([...new Set(payments.map(({ name }) => name))]),
+    payment: joinTexts([...new Set(payments.map(({ name }) => name))]),
     date: formatBusinessDateTimeForApi(one.sale_date),
   });
   const paid = after.payments.map(({ amount, paymentMethod: { name } }) => ({ amount, name }));
-  const gone = sold.filter(text => !sells.includes(text));
-  const come = sells.filter(text => !sold.includes(text));
-  const is = Object.entries(tell(after, come, paid));
-  const was = Object.entries(tell(sale, gone, received));
+  const removed = goodsBefore.filter(text => !goodsAfter.includes(text));
+  const added = goodsAfter.filter(text => !goodsBefore.includes(text));
+  const is = Object.entries(describe(after, added, paid));
+  const was = Object.entries(describe(sale, removed, received));
   const changed = was.flatMap(([word, before], index) => {
     const now = is[index]?.[1];
     return before === now ? [] : Object.entries({ [`old_${word}`]: before, [`new_${word}`]: now });
@@ -43,6 +43,6 @@ export function describeChange(
   return Object.fromEntries(changed);
 }
 
-/** The log cuts what is too long for it, and half a description could not be read as JSON. */
-const joined = (texts: readonly (string | null | undefined)[]) =>
+/** Joins texts and limits their length. The log cuts long entries, and a cut entry would no longer be valid JSON. */
+const joinTexts = (texts: readonly (string | null | undefined)[]) =>
   texts.filter(Boolean).join(', ').slice(0, 1000);

@@ -26,8 +26,8 @@ const PRESENTATION = [
   'allows_decimal_quantity',
 ] as const;
 
-/** Everything that a sale is served with, but for its payments. */
-const joined = (...moreOfProduct: 'description'[]) =>
+/** Include clause for all related records that the API serves with a sale, except its payments. */
+const saleInclude = (...moreOfProduct: 'description'[]) =>
   ({
     company: { columns: ['company_id', 'name'] },
     location: { columns: ['location_id', 'name', 'address'] },
@@ -48,30 +48,32 @@ const joined = (...moreOfProduct: 'description'[]) =>
 const findSale = (saleId: number, companyId: number) =>
   PosSale.findOne({
     where: { sale_id: saleId, company_id: companyId },
-    include: joined('description'),
+    include: saleInclude('description'),
   });
 
 type JoinedSale = NonNullable<Awaited<ReturnType<typeof findSale>>>;
 
-/** How many lines and payments a receipt has at most that is read on the thread that sells. */
-const FEW = 100;
+/** Maximum number of lines, and of payments, for a sale that is read on the main thread. */
+const MAX_SHORT_SALE_ROWS = 100;
 
-/** Nearly every sale is short. Lines and payments of the others would keep the next guest waiting. */
+/**
+ * True if a sale is short enough for the main thread, as nearly all are. Longer ones would delay other requests there.
+ */
 export async function isShortSale(sale_id: number): Promise<boolean> {
   const counts = await Promise.all([PosSaleItem.count({ sale_id }), SalePayment.count({ sale_id })]);
-  return counts.every(count => count <= FEW);
+  return counts.every(count => count <= MAX_SHORT_SALE_ROWS);
 }
 
-/** One sale as served. */
+/** A sale as the API serves it. */
 export async function getSaleById(saleId: number, companyId: number) {
   const sale = await findSale(saleId, companyId);
-  // A till that has it open must not take the 404 of a proxy for this one.
+  // `sale: null` distinguishes this answer from the 404 of a proxy, for terminals that have the sale open.
   if (!sale) throw new HttpError(404, 'Error fetching POS sale: POS sale not found', { sale: null });
   const [served] = await serveSales([sale]);
   return served as ServedSale;
 }
 
-/** A sale that somebody names by its key or by the number on its receipt. */
+/** Finds the key of a sale by its key or invoice number. */
 export async function findSaleKey(name: unknown, company_id: number): Promise<number> {
   const sale_id = readKey(name);
   const named = sale_id ? { sale_id } : { invoice_number: (readText(name) ?? '').trim().toUpperCase() };
@@ -80,12 +82,19 @@ export async function findSaleKey(name: unknown, company_id: number): Promise<nu
   throw new HttpError(404, 'Ninguna venta tiene este número.', { field: 'sale' });
 }
 
-const EQUAL = ['location_id', 'terminal_id', 'client_id', 'cashier_id', 'payment_status', 'status'] as const;
+const EQUALITY_FILTERS = [
+  'location_id',
+  'terminal_id',
+  'client_id',
+  'cashier_id',
+  'payment_status',
+  'status',
+] as const;
 
-/** A page of a company's sales as served, the newest first. The filters are those of a query. */
+/** A page of a company's sales as the API serves them, the newest first. The filters are those of the query. */
 export async function listSales(company_id: number, { page, limit, ...filters }: Record<string, unknown>) {
   const given = (name: string) => readText(filters[name]) || undefined;
-  const equal = Object.fromEntries(EQUAL.map(name => [name, given(name)]));
+  const equal = Object.fromEntries(EQUALITY_FILTERS.map(name => [name, given(name)]));
   const from = given('from_date');
   const to = given('to_date');
   const { data, pagination } = await findListPage(
@@ -100,7 +109,7 @@ export async function listSales(company_id: number, { page, limit, ...filters }:
           { sale_date: to && atMost(normalizeBusinessDateEnd(to)) },
         ],
       },
-      include: joined(),
+      include: saleInclude(),
     },
   );
   return { data: await serveSales(data), pagination: withOlderNames(pagination) };
@@ -112,11 +121,14 @@ async function serveSales(sales: JoinedSale[]) {
   const payments = await fetchPaymentsForSaleIds(sales.map(sale => sale.sale_id));
   return sales.map(sale => ({
     ...sale,
-    // Only the till tells these two.
+    // Only the answers of the register contain these two.
     account_id: undefined,
     register_session_id: undefined,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
-    /** Nobody can change the sale there any more, or sell the same to its client again. */
+    /**
+     * True if the terminal was deleted: the sale can no longer be changed there. Likewise for the client, to whom the
+     * same cannot be sold again.
+     */
     is_terminal_gone: sale.terminal_id !== null && sale.terminal?.deleted_at !== null,
     is_client_gone: sale.client_id !== null && sale.client?.deleted_at !== null,
     saleItems: sale.saleItems.map(line => ({
@@ -128,7 +140,7 @@ async function serveSales(sales: JoinedSale[]) {
   }));
 }
 
-/** The presentation as it was sold, with what it is today where the line does not say. */
+/** Presentation at the time of the sale. Values that the line did not store are those of today. */
 function presentationOf(line: JoinedSale['saleItems'][number]) {
   const { presentation_id, presentation: current } = line;
   if (!presentation_id) return null;
@@ -139,13 +151,13 @@ function presentationOf(line: JoinedSale['saleItems'][number]) {
     sale_price: line.presentation_sale_price ?? current?.sale_price ?? line.unit_price,
     is_default: current?.is_default ?? false,
     is_active: current?.is_active ?? true,
-    // What measures it.
+    // Unit of the presentation.
     presentationUnit: line.presentationUnit ?? current?.presentationUnit ?? undefined,
     allows_decimal_quantity: current?.allows_decimal_quantity ?? undefined,
   };
 }
 
-/** The payments of each sale that has some, in the order in which they came. */
+/** Payments by sale, in the order in which they were stored. */
 async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
   const served = (await findReceived(saleIds)).map(payment => {
     const { sale_payment_id, sale_id, payment_method_id, amount, notes, name, type, updated_at } = payment;
@@ -159,7 +171,7 @@ async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
       created_at: formatBusinessDateTimeForApi(payment.created_at),
       updated_at: formatBusinessDateTimeForApi(updated_at),
       paymentMethod: { payment_method_id, name: name ?? `Método #${payment_method_id}`, type },
-      /** A closed register has counted it: it keeps its amount and its method. */
+      /** A closed register has counted the payment, so its amount and method cannot change. */
       ...(payment.is_counted && { is_counted: true }),
     };
   });

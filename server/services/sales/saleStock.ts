@@ -8,7 +8,7 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { addStock, findStock, takeStock } from '../catalog/stockService.ts';
 import type { SaleLine } from './saleLines.ts';
 
-/** What products are today, by their keys. */
+/** Current products by key. */
 export type Products = ReadonlyMap<
   number,
   Pick<RecordOf<typeof Product>, 'name' | 'item_type' | 'cost_price' | 'deleted_at'>
@@ -16,31 +16,33 @@ export type Products = ReadonlyMap<
 
 type StockLine = Pick<SaleLine, 'product_id' | 'item_type' | 'quantity' | 'presentation_equivalence_units'>;
 
-/** What the stock must know of a sale. */
-interface Holder {
+/** Members of a sale that determine its stock. */
+interface StockedSale {
   status: string;
   location_id: number;
   saleItems: readonly StockLine[];
 }
 
-/** Pieces of a product at a location. */
-interface Pieces {
+/** Quantity of a product at a location. */
+interface LocatedQuantity {
   product_id: number;
   location_id: number;
   quantity: number;
 }
 
-/** Those that leave it or come back, as the journal writes it down. */
-export interface Movement extends Pieces {
+/** Quantity that enters or leaves a location, as in the stock journal. */
+export interface Movement extends LocatedQuantity {
   movement_type: 'IN' | 'OUT';
 }
 
-/** A sale holds its stock while it is not cancelled, also one on credit. */
+/** True if the sale holds stock: all sales do except cancelled ones, including those on credit. */
 const saleShouldApplyInventory = ({ status }: { status: string }) => status !== 'CANCELLED';
 
-/** Where the products lie, and what the sale has taken from there. The journal says it. */
+/**
+ * Stock of the products by location, with the quantity that the sale has taken there according to the stock journal.
+ */
 export const findShelves = (products: Products, sale_id = 0) =>
-  db.select<Pieces & { taken: number }>(
+  db.select<LocatedQuantity & { taken: number }>(
     `SELECT inventory.location_id, inventory.product_id, COALESCE(quantity, 0) AS quantity,
        COALESCE(taken, 0) AS taken
      FROM inventory LEFT JOIN (
@@ -54,16 +56,19 @@ export const findShelves = (products: Products, sale_id = 0) =>
     { sale_id, products: [...products.keys()] },
   );
 
-/** Moves the goods that a sale holds: first those pieces that are named elsewhere, and all others at its location. */
+/**
+ * Plans movements for the goods of a sale: first the quantities in `named` at other locations, then the rest at the
+ * location of the sale.
+ */
 export function planMovements(
   movement_type: Movement['movement_type'],
-  { status, location_id, saleItems }: Holder,
+  { status, location_id, saleItems }: StockedSale,
   products: Products,
-  named: readonly Pieces[] = [],
+  named: readonly LocatedQuantity[] = [],
 ): Movement[] {
   if (!saleShouldApplyInventory({ status })) return [];
   const elsewhere = named.filter(place => place.location_id !== location_id).map(place => ({ ...place }));
-  // What was a service when it was sold, or has become one since, lies on no shelf.
+  // Products that are services now, or were when they were sold, have no stock.
   const isGood = ({ item_type, product_id }: StockLine) =>
     item_type !== 'service' && products.get(product_id)?.item_type !== 'service';
   return saleItems.filter(isGood).flatMap(line => {
@@ -85,11 +90,12 @@ function unitsOf({ quantity, presentation_equivalence_units: units }: StockLine)
   return roundQuantity(quantity * (units && units > 0 ? units : 1));
 }
 
-const nameOf = ({ product_id, location_id }: Omit<Pieces, 'quantity'>) => `${product_id} ${location_id}`;
+const stockKeyOf = ({ product_id, location_id }: Omit<LocatedQuantity, 'quantity'>) =>
+  `${product_id} ${location_id}`;
 
-/** What movements come to at each place. All take products in the same order, so that no two sales wait for each other. */
-function changesOf(movements: readonly Movement[]) {
-  const places = Map.groupBy(movements, nameOf);
+/** Net change at each location. The fixed order of products prevents deadlocks between sales. */
+function netChangesOf(movements: readonly Movement[]) {
+  const places = Map.groupBy(movements, stockKeyOf);
   const sum = (moved: readonly Movement[], type: Movement['movement_type']) =>
     moved.reduce((units, each) => units + (each.movement_type === type ? each.quantity : 0), 0);
   return [...places.values()]
@@ -101,37 +107,39 @@ function changesOf(movements: readonly Movement[]) {
     .sort(({ place: a }, { place: b }) => a.product_id - b.product_id || a.location_id - b.location_id);
 }
 
-const shortage = (product: { name: string } | undefined, available: number) =>
+const shortageError = (product: { name: string } | undefined, available: number) =>
   new HttpError(
     400,
     `Insufficient stock for ${product?.name}. Available quantity: ${roundQuantity(available)}`,
   );
 
-/** Names what is missing. Whether it is still there is only certain when the stock is taken. */
+/**
+ * Refuses movements that exceed the stock. Other sales may take it meanwhile, so only `applyStockMovements` decides.
+ */
 export function validateStock(
   movements: readonly Movement[],
-  shelves: readonly Pieces[],
+  stockLevels: readonly LocatedQuantity[],
   products: Products,
 ) {
-  const stock = new Map(shelves.map(shelf => [nameOf(shelf), shelf.quantity]));
-  for (const { place, came, change } of changesOf(movements)) {
-    const lies = stock.get(nameOf(place)) ?? 0;
-    if (change < 0 && roundQuantity(lies + change) < 0)
-      throw shortage(products.get(place.product_id), lies + came);
+  const stock = new Map(stockLevels.map(level => [stockKeyOf(level), level.quantity]));
+  for (const { place, came, change } of netChangesOf(movements)) {
+    const available = stock.get(stockKeyOf(place)) ?? 0;
+    if (change < 0 && roundQuantity(available + change) < 0)
+      throw shortageError(products.get(place.product_id), available + came);
   }
 }
 
-/** Takes goods from their places, gives others back, and writes both into the journal, now unless it says so. */
+/** Changes the stock and adds the movements to the stock journal, at the current time unless `created_at` is given. */
 export async function moveGoods(
   movements: readonly Movement[],
   products: Products,
   mover: { reference_id: number; created_by: number | null; created_at?: string },
 ): Promise<void> {
-  const changes = changesOf(movements);
+  const changes = netChangesOf(movements);
   for (const { place, came, change } of changes) {
     if (change > 0) await addStock(place, change);
     else if (change < 0 && !(await takeStock(place, -change))) {
-      throw shortage(products.get(place.product_id), ((await findStock(place)) ?? 0) + came);
+      throw shortageError(products.get(place.product_id), ((await findStock(place)) ?? 0) + came);
     }
   }
   const created_at = formatBusinessDateTime();
@@ -141,7 +149,7 @@ export async function moveGoods(
       return { created_at, ...mover, ...movement, reference_type };
     }),
   );
-  // A product that was deleted is there again when goods of it have come back: nobody would miss them otherwise.
+  // Restores deleted products whose goods were returned, because their stock would appear in no list otherwise.
   const back = changes.flatMap(({ place, change }) => (change > 0 ? place.product_id : []));
   const deleted = back.filter(key => products.get(key)?.deleted_at);
   if (deleted.length > 0) await Product.update({ deleted_at: null }, { product_id: deleted });

@@ -14,8 +14,9 @@ import type { WantedSale } from './wantedSale.ts';
 export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
 
 /**
- * A saved sale as it is before a change, with its money and the registers that hold it or take more. Nobody else changes
- * the sale or closes a register before the transaction ends. The record is what changes.
+ * Locks a saved sale and reads it as it is before a change, with its payments and the registers that hold them or take
+ * more. Until the transaction ends, no other request changes the sale or closes these registers. `record` is the object
+ * to change; `sale` keeps the old values.
  */
 export async function lockSale(
   sale_id: number,
@@ -33,10 +34,10 @@ export async function lockSale(
     },
     lock: true,
   });
-  requireMeant(record, seen.known_sale);
+  requireSameSale(record, seen.known_sale);
   if (!record) throw new HttpError(404, 'POS sale not found');
   const { terminal_id = record.terminal_id } = place;
-  // A sale can be changed even when the cash funds fail.
+  // An error of the cash funds must not prevent the change of a sale.
   await nameBookedCycles(sale_id).catch(error => console.error('Reading the cash cycles failed:', error));
   return {
     record,
@@ -50,15 +51,15 @@ export async function lockSale(
 type Sale = Pick<RecordOf<typeof PosSale>, 'invoice_number' | 'sale_date'>;
 
 /**
- * After a return to a backup, keys and numbers are given out again. A till therefore also tells the moment of the sale
- * that it has open, and changes no other one.
+ * Refuses a sale that is not the one the terminal has open. After a backup was restored, keys and invoice numbers are
+ * assigned again, so the terminal also sends the date of its sale.
  */
-function requireMeant(sale: Sale | undefined, known: unknown) {
+function requireSameSale(sale: Sale | undefined, known: unknown) {
   if (!known) return;
   const { invoice_number, sale_date } = known as Partial<Sale>;
-  const isMeant =
+  const isSame =
     sale?.invoice_number === invoice_number && formatBusinessDateTimeForApi(sale?.sale_date) === sale_date;
-  if (isMeant) return;
+  if (isSame) return;
   throw new HttpError(
     404,
     'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.',
@@ -67,12 +68,15 @@ function requireMeant(sale: Sale | undefined, known: unknown) {
 
 type Keys<Name extends string> = Record<Name, number>;
 
-/** A payment method in a register session. */
+/** A payment method of a register session. */
 type Register = Keys<
   'session_id' | 'terminal_id' | 'session_method_id' | 'register_id' | 'payment_method_id'
 > & { status: string };
 
-/** The registers that hold money of a sale, and the open one of its terminal, which was opened last. */
+/**
+ * Locks the register sessions that hold money of the sale, and the open one of its terminal. The latest session is
+ * last.
+ */
 async function lockRegisters(values: Keys<'sale_id' | 'company_id' | 'terminal_id'>): Promise<Register[]> {
   const wanted = await db.select<Keys<'session_id'>>(
     `SELECT session_id FROM pos_sale_payments WHERE sale_id = :sale_id AND session_id IS NOT NULL
@@ -82,7 +86,8 @@ async function lockRegisters(values: Keys<'sale_id' | 'company_id' | 'terminal_i
     values,
   );
   const session_id = wanted.map(session => session.session_id);
-  // By their keys alone: MySQL locks all that it looks at, and in a longer question that can be those of all companies.
+  // Locks by primary key alone: MySQL locks all rows that it examines, which in a longer query can be those of all
+  // companies.
   await RegisterSession.findAll({
     where: { session_id },
     columns: ['session_id'],

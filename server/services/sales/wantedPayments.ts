@@ -5,12 +5,12 @@ import type { ReceivedPayment } from './receivedPayments.ts';
 import type { SavedSale } from './savedSale.ts';
 import type { WantedMoney, WantedSale } from './wantedSale.ts';
 
-/** A saved sale with the money that it still has. */
+/** A saved sale with the payments that it still has. */
 type Held = SavedSale & { held: readonly ReceivedPayment[] };
 type Next = Pick<SavedSale['sale'], 'status' | 'payment_status' | 'total_amount'>;
 type Way = Exclude<WantedMoney, { by: 'sum' }>;
 
-/** The payments that the sale shall have; none when those received stay as they are. */
+/** Payments that the sale has after the update; undefined if the received ones stay unchanged. */
 export function findWanted(
   saved: Held,
   next: Next,
@@ -36,7 +36,7 @@ function payAll({ sale, currency }: Held, { total_amount }: Next, way: Exclude<W
   return paid;
 }
 
-/** The rest is lent. What lies in a register stays there if no payments are named. */
+/** Payments of a sale that stays partly on credit. If the update names none, payments in registers stay. */
 function payPart({ held, currency }: Held, { total_amount }: Next, way: Way) {
   const paid =
     way.by === 'payments'

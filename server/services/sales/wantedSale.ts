@@ -2,27 +2,30 @@ import { type JsonRecord, readDecimal, readText } from '../../utils/input.ts';
 import type { PaymentStatus, SaleStatus } from './posSaleService.ts';
 import { readAmount } from './saleLines.ts';
 
-/** What somebody wants a saved sale to be. Whatever has no value stays as it is. */
+/** Update of a saved sale as requested. Undefined members stay unchanged. */
 export interface WantedSale extends Statuses {
-  /** How far the change goes: the first ones leave alone what the others are about. */
+  /**
+   * Extent of the change, which decides whether a sale on credit still accepts it. New lines count as goods, even if
+   * the place changes as well.
+   */
   about: 'notes' | 'payment' | 'goods' | 'sale';
   place: Named<'location_id' | 'terminal_id' | 'client_id'>;
   amounts: Named<'discount' | 'tax' | 'total_amount', number>;
   money: WantedMoney;
   saleItems: readonly unknown[] | undefined;
-  /** An empty one is that of today. */
+  /** An empty text means now. */
   sale_date: string | undefined;
   notes: string | null | undefined;
-  /** What the sale was when somebody decided this. It is refused if that has changed. */
+  /** State of the sale that the cashier saw. The update is refused if it has changed since. */
   seen: Named<'paid_before', number> & Named<'known_sale'>;
 }
 
-/** How all that is due is paid, or what was paid of a sale whose rest is lent. */
+/** How the amount due is paid, or the payments of a sale that stays partly on credit. */
 export type WantedMoney =
   | { by: 'payments'; payments: readonly JsonRecord[] }
-  /** At once. If no method is named, it is that of the sale. */
+  /** One payment of the whole amount. The default method is that of the sale. */
   | { by: 'method'; payment_method_id?: unknown }
-  /** The same where something is due, because the request names the sum of the sale. */
+  /** Like `method` if an amount is due: the request contains the amounts of the sale, but no payments. */
   | { by: 'sum' }
   | { by: 'nothing' };
 
@@ -41,15 +44,15 @@ export function readWantedSale(body: JsonRecord, statuses: Statuses): WantedSale
   return {
     ...statuses,
     about: subjectOf(body, statuses),
-    place: named(body, PLACE),
-    amounts: named(body, AMOUNTS, readAmount),
+    place: pickNamed(body, PLACE),
+    amounts: pickNamed(body, AMOUNTS, readAmount),
     money: readMoney(body),
     saleItems: Array.isArray(saleItems) ? saleItems : undefined,
     sale_date: sale_date === undefined ? undefined : (readText(sale_date) ?? ''),
     notes: notes === undefined ? undefined : readText(notes) || null,
     seen: {
-      ...(paid_before !== null && named(body, ['paid_before'], paid => readDecimal(paid) ?? Number.NaN)),
-      ...named(body, ['known_sale']),
+      ...(paid_before !== null && pickNamed(body, ['paid_before'], paid => readDecimal(paid) ?? Number.NaN)),
+      ...pickNamed(body, ['known_sale']),
     },
   };
 }
@@ -71,8 +74,8 @@ function readMoney(body: JsonRecord): WantedMoney {
 
 const isNamed = (body: JsonRecord, names: readonly string[]) => names.some(name => body[name] !== undefined);
 
-/** Those of the members that the request names. */
-function named<Name extends string, Value = unknown>(
+/** Picks the members that the request contains. */
+function pickNamed<Name extends string, Value = unknown>(
   body: JsonRecord,
   names: readonly Name[],
   read = (value: unknown) => value as Value,

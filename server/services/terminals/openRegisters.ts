@@ -4,7 +4,7 @@ import { readKey } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { visibleTerminals } from './terminalVisibility.ts';
 
-/** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
+/** The open session of a terminal. With `lock`, no other request closes it before the transaction ends. */
 export function getOpenSessionForTerminal(terminalId: unknown, companyId: number, { lock = false } = {}) {
   return RegisterSession.findOne({
     where: { terminal_id: readKey(terminalId) ?? 0, company_id: companyId, status: 'OPEN' },
@@ -13,7 +13,7 @@ export function getOpenSessionForTerminal(terminalId: unknown, companyId: number
   });
 }
 
-/** Where the user can take money now: the terminals with an open register, each with the methods that it takes. */
+/** Terminals with an open register that the user has access to, each with the payment methods that it accepts. */
 export async function listOpenRegisters(user: RequestUser) {
   const terminals = await PosTerminal.findAll({
     where: await visibleTerminals(user),
@@ -36,7 +36,7 @@ export async function listOpenRegisters(user: RequestUser) {
     },
     order: { opened_at: 'asc', session_id: 'asc' },
   });
-  // Money goes into the session that was opened last.
+  // If a terminal has several open sessions, the latest one takes the payments, and is the one that stays in the map.
   const open = new Map(sessions.map(({ terminal_id, methods }) => [terminal_id, methods]));
   return terminals.flatMap(({ terminal_id, terminal_name }) => {
     const methods = open.get(terminal_id)?.map(({ payment_method_id, paymentMethod }) => ({

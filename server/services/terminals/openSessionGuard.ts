@@ -2,11 +2,14 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 
-/** While a register is open, its terminal stays as it is. */
+/** Refuses changes of a terminal while its register is open. */
 export const assertNoOpenSessionForTerminal = (terminal_id: number, action: string) =>
   refuseWhileOpen({ terminal_id }, action);
 
-/** A method counts as used where the terminal lists it today, or where the session was opened with it. */
+/**
+ * Refuses changes of a payment method that an open register uses: the terminal has it today, or the session was opened
+ * with it.
+ */
 export async function assertPaymentMethodNotUsedByOpenSession(
   payment_method_id: number,
   company_id: number,

@@ -18,13 +18,13 @@ import {
 } from './terminalRegisters.ts';
 import { visibleTerminals } from './terminalVisibility.ts';
 
-/** Of the terminals that the user sees, those that a query asks for. */
+/** Condition for the terminals that the user has access to and the query asks for. */
 const wantedTerminals = async ({ location_id, status }: ListQuery, user: RequestUser) => ({
   and: [await visibleTerminals(user, location_id)],
   status: (readText(status) || undefined) as 'ACTIVE' | undefined,
 });
 
-/** A page of the terminals that the user sees, each with its registers. */
+/** A page of the terminals that the user has access to, each with its registers. */
 export async function listTerminals(query: ListQuery, user: RequestUser) {
   const { page, limit, search, sortBy, sortOrder } = query;
   const asked = { page, limit, search, sortBy, sortOrder };
@@ -40,7 +40,7 @@ export async function listTerminals(query: ListQuery, user: RequestUser) {
   return { data: withRegisters, pagination: withOlderNames(pagination) };
 }
 
-/** The terminals that the user can choose from. */
+/** Terminals for selection lists. */
 export async function getTerminalsForDropdown(query: ListQuery, user: RequestUser) {
   return PosTerminal.findAll({
     where: await wantedTerminals(query, user),
@@ -79,7 +79,7 @@ export async function createTerminal(form: TerminalForm, companyId: number) {
   return getTerminal(terminal_id, companyId);
 }
 
-/** The same from the register's own screens, which speak to the shopkeeper. */
+/** Same as `createTerminal`, for the register screens: refusals are in the language of the shopkeeper. */
 export async function createTerminalWithRegisters(form: TerminalForm, companyId: number) {
   const locationId = readKey(form.location_id);
   if (!locationId) throw new HttpError(400, 'location_id es obligatorio para crear la terminal');
@@ -90,7 +90,9 @@ export async function createTerminalWithRegisters(form: TerminalForm, companyId:
   return createTerminal(form, companyId);
 }
 
-/** Changes what the form names. A list of registers, even an empty one, replaces those of the terminal. */
+/**
+ * Updates the columns that the form contains. A list of registers, even an empty one, replaces those of the terminal.
+ */
 export async function updateTerminal(id: unknown, form: TerminalForm, editor: RequestUser) {
   const { terminal_name, status, location_id, registers } = form;
   const { company_id: companyId } = editor;
@@ -99,7 +101,7 @@ export async function updateTerminal(id: unknown, form: TerminalForm, editor: Re
     throw new HttpError(400, 'Status must be either ACTIVE or INACTIVE');
   }
   const location = location_id === undefined ? undefined : await requireLocation(location_id, companyId);
-  // It would be the way to the goods of another place.
+  // Moving a terminal gives access to the target location's stock, so the user needs access there.
   if (location && location !== terminal.location_id)
     await ensureTerminalAccess({ kind: 'location', location_id: location }, editor);
   const changes = { terminal_name, status: status || undefined, location_id: location };
@@ -119,7 +121,7 @@ export async function deleteTerminal(id: unknown, companyId: number) {
   return terminal;
 }
 
-/** A cycle is looked at and ended at its terminal: without that, nobody would find its money again. */
+/** An open cash cycle can only be viewed and closed at its terminal, so its money would become inaccessible. */
 async function requireNoOpenCycle(terminal_id: number, company_id: number): Promise<void> {
   if (!(await OperationalCycle.count({ company_id, terminal_id, status: 'OPEN' }))) return;
   throw new HttpError(
@@ -128,7 +130,7 @@ async function requireNoOpenCycle(terminal_id: number, company_id: number): Prom
   );
 }
 
-/** Whoever opens a register or changes the terminal locks it first, so that neither overtakes the other. */
+/** Locks a terminal. Opening a register and changing the terminal both lock it first, so that they cannot overlap. */
 export async function lockTerminal(id: unknown, companyId: number) {
   return requireFound(await findOwn(PosTerminal, id, companyId, { lock: true }), 'POS terminal not found');
 }

@@ -14,13 +14,13 @@ import { findOwn } from '../ownRecords.ts';
 import { allowedActions, kindOf, possibleActions, type TerminalAction } from './terminalActions.ts';
 import { canUserAccessTerminal, reachedTerminals, visibleTerminals } from './terminalVisibility.ts';
 
-/** Where something is done, as requests and records name it. */
+/** Place of an action, as requests and records refer to it. */
 export type NamedPlace =
-  /** At a terminal, wherever it stands. */
+  /** A terminal, whatever its location. */
   | { kind: 'terminal'; terminal_id: unknown }
-  /** With what a location of the company holds. */
+  /** A location of the company with its stock. */
   | { kind: 'location'; location_id: unknown }
-  /** Where goods are sold. A sale may name no terminal. */
+  /** Place of a sale, which may have no terminal. */
   | ({ kind: 'sale' } & PlaceOfSale);
 
 interface PlaceOfSale {
@@ -28,14 +28,14 @@ interface PlaceOfSale {
   terminal_id: unknown;
 }
 
-/** The place of a sale, or of what is like one. */
+/** Place of a sale, or of another record with a location and terminal. */
 export const placeOfSale = ({ location_id, terminal_id }: PlaceOfSale): NamedPlace => ({
   kind: 'sale',
   location_id,
   terminal_id,
 });
 
-const UNREACHED = 'No tienes permiso para operar este punto de venta';
+const NO_ACCESS = 'No tienes permiso para operar este punto de venta';
 
 const REFUSALS: { [Action in TerminalAction]?: string } = {
   'cycle.read': 'No tienes permiso para ver ciclos de este punto',
@@ -46,8 +46,8 @@ const REFUSALS: { [Action in TerminalAction]?: string } = {
 };
 
 /**
- * Whether this person may do this at this place: the one question that every road to a place asks. Whoever does not
- * reach it does nothing there, whatever her roles allow.
+ * Central access check: refuses users who have no access to the place, whatever their roles allow, and users without
+ * the right for the action there.
  */
 export async function requireRightAt(
   place: NamedPlace,
@@ -55,35 +55,36 @@ export async function requireRightAt(
   person: RequestUser,
   refusal = (action && REFUSALS[action]) ?? 'No tienes permiso para realizar esta acción en esta terminal',
 ): Promise<void> {
-  // Administrators reach every place of their company. A terminal that is named alone has to be there all the same.
+  // Administrators have access to all places of their company. A terminal named without a location must exist
+  // nevertheless.
   if (place.kind !== 'terminal' && hasFullAccess(person)) return;
-  const terminal = await findDecisive(place, action, person);
-  if (terminal === undefined) throw new HttpError(403, UNREACHED);
+  const terminal = await findDecisiveTerminal(place, action, person);
+  if (terminal === undefined) throw new HttpError(403, NO_ACCESS);
   if (!action) return;
   const actions = await getAccessActions(person, kindOf(action), terminal, possibleActions);
   if (!actions.includes(action)) throw new HttpError(403, refusal);
 }
 
-/** The same where reaching the place is enough. */
+/** Refuses users without access to the place. */
 export const ensureTerminalAccess = (place: NamedPlace, person: RequestUser) =>
   requireRightAt(place, undefined, person);
 
-/** The same for reading what was done at a terminal, which may have been deleted since. */
+/** Refuses users without access to the records of a terminal, which may have been deleted since. */
 export async function requireReadingAt(terminal: unknown, person: RequestUser): Promise<void> {
   if (!isNamed(terminal) || (await canUserAccessTerminal(person, terminal, reachedTerminals))) return;
-  throw new HttpError(403, UNREACHED);
+  throw new HttpError(403, NO_ACCESS);
 }
 
-/** What her roles and what was chosen for her allow somebody at a terminal, in the usual order. */
+/** Actions that roles and grants allow the user at a terminal, in their usual order. */
 export async function getAccessActions(
   person: RequestUser,
   kind: ReturnType<typeof kindOf>,
   terminal: unknown,
-  comesTo = allowedActions,
+  selectActions = allowedActions,
 ) {
   const grants = await findUserGrants(person, { resource_type: kind, resource_id: terminal });
   if (!grants) return [];
-  return comesTo(kind, {
+  return selectActions(kind, {
     isAdministrator: hasFullAccess(person),
     has: await readPermissions(person),
     grants,
@@ -92,20 +93,26 @@ export async function getAccessActions(
 
 const isNamed = (terminal: unknown) => Boolean(terminal) && Number(terminal) !== 0;
 
-/** Stands for no terminal: what was chosen for the whole company counts there, too. */
+/** Stands for no terminal. Grants for the whole company count there, too. */
 const ALL_TERMINALS = 0;
 
 /**
- * Of the terminals that decide about a place, the one where least is open to somebody; nothing if she does not reach the
- * place. One statement looks at them all: a place can have thousands, and other shops wait meanwhile.
+ * Finds the terminal that decides about the user's rights at a place: the one with the fewest rights. Undefined if the
+ * user has no access to the place. One query covers all terminals, because a place can have thousands while other
+ * companies wait.
  */
-async function findDecisive(place: NamedPlace, action: TerminalAction | undefined, person: RequestUser) {
+async function findDecisiveTerminal(
+  place: NamedPlace,
+  action: TerminalAction | undefined,
+  person: RequestUser,
+) {
   if (place.kind === 'terminal' && !isNamed(place.terminal_id)) return ALL_TERMINALS;
   const { user_id, company_id } = person;
   const visible = await visibleTerminals(person);
-  const deciding = await findDeciding(place, visible, person);
+  const deciding = await decidingTerminalsCondition(place, visible, person);
   if (!deciding) return undefined;
-  // One terminal of a location leads to its goods. A sale without a terminal could be one at any of them.
+  // Access to one terminal of a location gives access to its stock. A sale without a terminal could belong to any of
+  // them, so it requires access to all.
   const isOneEnough = place.kind === 'location';
   const among = conditionOf(PosTerminal, deciding);
   const reached = conditionOf(PosTerminal, visible);
@@ -121,33 +128,36 @@ async function findDecisive(place: NamedPlace, action: TerminalAction | undefine
   return decisive?.is_reached ? decisive.terminal_id : undefined;
 }
 
-/** The condition of the terminals that decide about a place; none for a storeroom that is closed to the person. */
-async function findDeciding(place: NamedPlace, visible: object, person: RequestUser) {
+/** Condition for the terminals that decide about a place; undefined for a storeroom that the user has no access to. */
+async function decidingTerminalsCondition(place: NamedPlace, visible: object, person: RequestUser) {
   const { company_id } = person;
-  const terminals = await findTerminalsAt(place, company_id);
+  const terminals = await placeTerminalsCondition(place, company_id);
   if (terminals || place.kind === 'terminal') return terminals;
   if (!(await findOwn(Location, place.location_id, company_id))) return allTerminals(company_id);
-  // An action that was revoked at one of her own terminals stays revoked beside them.
-  return (await reachesStoreroom(person, place.location_id)) ? visible : undefined;
+  // For a storeroom, the user's own terminals decide: an action that was revoked at one of them is revoked here as
+  // well.
+  return (await hasStoreroomAccess(person, place.location_id)) ? visible : undefined;
 }
 
-/** A location without terminals is open to those who work there, and to those who may book all movements of the stock. */
-async function reachesStoreroom(person: RequestUser, location: unknown): Promise<boolean> {
+/**
+ * True if the user has access to a location without terminals: the user works there, or may record all stock movements.
+ */
+async function hasStoreroomAccess(person: RequestUser, location: unknown): Promise<boolean> {
   if (await hasPermission(person, 'stockMovement', 'create')) return true;
   return (await UserRole.count({ user_id: person.user_id, location_id: readKey(location) ?? 0 })) > 0;
 }
 
-const ownTerminals = (company_id: number) => ({
+const companyTerminals = (company_id: number) => ({
   'location.company_id': company_id,
   ...notDeleted(PosTerminal),
 });
 
 /**
- * The condition of the terminals of a place; none for a location without any. Where a sale names no terminal, or one that
- * has gone, these are all of its location: leaving the terminal out must not open a door.
+ * Condition for the terminals of a place; undefined for a location without any. If a sale has no terminal, or a deleted
+ * one, all terminals of its location count: leaving out the terminal must not bypass the check.
  */
-async function findTerminalsAt(place: NamedPlace, company_id: number): Promise<object | undefined> {
-  const own = ownTerminals(company_id);
+async function placeTerminalsCondition(place: NamedPlace, company_id: number): Promise<object | undefined> {
+  const own = companyTerminals(company_id);
   if (place.kind !== 'location') {
     const named = { ...own, terminal_id: readKey(place.terminal_id) ?? 0 };
     if (place.kind === 'terminal' || (await PosTerminal.findOne({ where: named }))) return named;
@@ -157,10 +167,13 @@ async function findTerminalsAt(place: NamedPlace, company_id: number): Promise<o
 }
 
 const allTerminals = async (company_id: number) => ({
-  ...ownTerminals(company_id),
+  ...companyTerminals(company_id),
   location_id: await findLocationKeys(company_id),
 });
 
-/** The terminals whose registers could take the money of a sale: those of its place, or else all of the company. */
+/**
+ * Condition for the terminals whose registers could take the money of a sale: those of its place, or else all of the
+ * company.
+ */
 export const terminalsFor = async (place: NamedPlace, company_id: number) =>
-  (await findTerminalsAt(place, company_id)) ?? allTerminals(company_id);
+  (await placeTerminalsCondition(place, company_id)) ?? allTerminals(company_id);

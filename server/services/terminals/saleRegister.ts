@@ -9,8 +9,8 @@ import { ensureTerminalAccess, placeOfSale, terminalsFor } from './rightAt.ts';
 import type { Place } from './saleRights.ts';
 
 /**
- * The open register that takes what is paid for a new sale: that of its terminal. A sale without a terminal may name
- * an open session, where the seller could take money over the counter as well.
+ * Open register session for the payments of a new sale: that of its terminal. A sale without a terminal may name an
+ * open session at any terminal that the seller has access to.
  */
 export async function findSaleRegister(
   sale: Place & { payment_status: string },
@@ -32,7 +32,7 @@ async function findNamedSession(key: unknown, seller: RequestUser) {
   return session;
 }
 
-/** Money beside the registers of a place is for administrators alone. */
+/** Refuses payments outside a register if the place has registers. Administrators may take them. */
 export async function requireNoRegister(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
   const terminals = await terminalsFor(placeOfSale(place), seller.company_id);

@@ -9,11 +9,11 @@ export function requireAdministrator(seller: Pick<RequestUser, 'roles'>, refusal
   if (!hasFullAccess(seller)) throw new HttpError(403, refusal);
 }
 
-/** What others are told. */
+/** Identifies the right to cancel sales, which only administrators have. The value is the refusal. */
 export const CANCEL = 'Only administrators can cancel POS sales';
 export const requireMayCancel = (seller: Pick<RequestUser, 'roles'>) => requireAdministrator(seller, CANCEL);
 
-/** Where somebody sells. */
+/** Location of a sale, and its terminal if it has one. */
 export interface Place {
   location_id: number;
   terminal_id: number | null;
@@ -22,7 +22,10 @@ export interface Place {
 export const isSamePlace = (one: Place, other: Place) =>
   one.terminal_id === other.terminal_id && one.location_id === other.location_id;
 
-/** Whoever is no administrator sells where she works, and no goods of another place. */
+/**
+ * Refuses a place that the seller has no access to, or whose terminal belongs to another location. Administrators may
+ * sell at all places.
+ */
 export async function requireMaySellAt(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
   await requireTerminalAt(place, seller);
@@ -31,10 +34,10 @@ export async function requireMaySellAt(place: Place, seller: RequestUser): Promi
 
 export const LEND = 'sale.credit.create';
 
-/** Refuses a terminal that stands elsewhere: it says nothing of the goods of this place. */
+/** Refuses a terminal of another location, because access to it gives no access to the stock of this one. */
 export async function requireTerminalAt({ terminal_id, location_id }: Place, { company_id }: RequestUser) {
   const terminal = await findOwn(PosTerminal, terminal_id, company_id);
-  // One that is missing is refused with the sale.
+  // `requireSalePlace` refuses a missing terminal.
   if (terminal && terminal.location_id !== location_id)
     throw new HttpError(400, 'Esta terminal es de otra ubicación');
 }

@@ -9,7 +9,7 @@ import { notDeleted } from '../deletedRecords.ts';
 import { ACTIONS, accessOf, allowedAfter, type GrantKind } from './terminalActions.ts';
 import { usersAt } from './terminalVisibility.ts';
 
-/** What everybody in the company can do at a terminal. */
+/** Actions of all users of the company at a terminal. */
 export async function listStaffAccess(kind: GrantKind, terminal: number, asker: RequestUser) {
   const staff = await readStaff(kind, terminal, asker.company_id);
   return staff.map(({ user, ...member }) => {
@@ -18,7 +18,7 @@ export async function listStaffAccess(kind: GrantKind, terminal: number, asker: 
   });
 }
 
-/** Allows or refuses single actions to single users. What nobody has named stays as it is. */
+/** Allows or revokes single actions of single users. All other actions stay unchanged. */
 export async function changeStaffAccess(
   kind: GrantKind,
   { terminal, changes }: { terminal: number; changes: unknown },
@@ -27,7 +27,7 @@ export async function changeStaffAccess(
   const { company_id } = editor;
   const choices = Map.groupBy(readChoices(changes), ({ user_id }) => user_id);
   const changed = [...choices.keys()];
-  // Colleagues may be changing the same people, and each must see what the other has done.
+  // Locks the users, so that simultaneous changes of the same users do not overwrite each other.
   const where = { company_id, user_id: changed };
   await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
   const staff = await readStaff(kind, terminal, company_id, changed);
@@ -48,7 +48,7 @@ function readChoices(changes: unknown) {
   });
 }
 
-/** The users of a company, or some of them, with all that decides what they can do at a terminal. */
+/** Users of a company, or some of them, with everything that determines their actions at a terminal. */
 async function readStaff(kind: GrantKind, terminal: number, company_id: number, user_id?: number[]) {
   const users = await User.findAll({
     where: { company_id, user_id, ...notDeleted(User) },
@@ -79,18 +79,18 @@ async function readStaff(kind: GrantKind, terminal: number, company_id: number, 
   return staff;
 }
 
-/** What was chosen for people at the terminal. */
+/** Grants of all users at the terminal. */
 export const listTerminalGrants = (kind: GrantKind, terminal: number, { company_id }: RequestUser) =>
   getGrantMap({ company_id, resource_type: kind, resource_id: terminal });
 
-/** Replaces what was chosen there for all users. */
+/** Replaces the grants of all users at the terminal. */
 export async function replaceTerminalGrants(
   kind: GrantKind,
   { terminal, grants }: { terminal: number; grants: unknown },
   editor: RequestUser,
 ) {
   const staff = await readStaff(kind, terminal, editor.company_id);
-  // Sending back what is stored opens nothing, even if something else was left out.
+  // An action that is already stored gives no new access, even if others were removed.
   const isOpened = ({ grants: stored }: Colleague, actions: readonly string[]) =>
     actions.some(action => !stored.some(grant => grant.resource_id === terminal && grant.action === action));
   return storeGrants(kind, { terminal, grants, staff, isOpened }, editor);
@@ -101,13 +101,13 @@ type Colleague = Awaited<ReturnType<typeof readStaff>>[number];
 interface ChosenGrants {
   terminal: number;
   grants: unknown;
-  /** Those whom the grants are for, as they were before. */
+  /** Users to whom the grants apply, with their access before the change. */
   staff: readonly Colleague[];
-  /** Whether something is newly allowed to a user, who may now do these actions. */
+  /** True if the change allows something new to a user, who may do `actions` afterwards. */
   isOpened: (colleague: Colleague, actions: readonly string[]) => boolean;
 }
 
-/** Stores the grants of all users, or only of these people. Only administrators choose for themselves. */
+/** Stores the grants of all users, or only of `people`. Only administrators can change their own. */
 async function storeGrants(
   kind: GrantKind,
   { terminal, grants, staff, isOpened }: ChosenGrants,
@@ -123,7 +123,8 @@ async function storeGrants(
   };
   const before = await readOwn();
   const replaced = await replaceGrants(scope, grants, editor.user_id, people);
-  // What a revocation leaves to a user must not open the terminal to her once she works elsewhere.
+  // Grants that remain after a revocation give no access: otherwise they would open the terminal to a user who has
+  // moved to another location.
   const actionsOf = new Map(replaced.map(({ user_id, actions }) => [user_id, actions]));
   const restricted = staff.filter(
     each => !each.isInvited && (each.belongs || !isOpened(each, actionsOf.get(each.user.user_id) ?? [])),

@@ -1,6 +1,6 @@
 import { allows, type Grant } from '../access/resourceAccessGrantService.ts';
 
-/** What somebody may do at a single terminal, with the permissions that lead to it. */
+/** Actions at a single terminal, each with the permissions that give access to its screens. One of them is enough. */
 const POS_TERMINAL_ACTIONS = {
   'session.open': ['posRegisterSessions.create'],
   'session.close': ['posRegisterSessions.update'],
@@ -8,7 +8,7 @@ const POS_TERMINAL_ACTIONS = {
   'cart.quantity.decrease': ['posOrders.create', 'posOrders.update', 'posAccounts.update'],
 };
 
-/** The same for its operational cash, with the permission that counts for a user without grants there. */
+/** Operational cash actions at a terminal, each with the permission that decides for users without grants there. */
 const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION = {
   'cycle.read': 'posOperationalCycles.read',
   'cycle.create': 'posOperationalCycles.create',
@@ -35,43 +35,44 @@ export const ACTIONS: Record<GrantKind, readonly string[]> = {
 export const kindOf = (action: TerminalAction): GrantKind =>
   action in POS_TERMINAL_ACTIONS ? 'posTerminal' : 'operationalCashTerminal';
 
-/** What decides what somebody may do at a terminal: her roles, and what was chosen for her there. */
+/** Everything that determines a user's actions at a terminal: roles, permissions and grants. */
 export interface Holder {
   isAdministrator: boolean;
   has: (resource: string, action: string) => boolean;
   grants: readonly Grant[];
 }
 
-const holds = (has: Holder['has'], permission: string) => has(...(permission.split('.') as [string, string]));
+const hasPermission = (has: Holder['has'], permission: string) =>
+  has(...(permission.split('.') as [string, string]));
 
-/** What her roles and her grants name. */
+/** Actions that roles and grants allow. */
 export function allowedActions(kind: GrantKind, { isAdministrator, has, grants }: Holder): readonly string[] {
   if (isAdministrator) return ACTIONS[kind];
   if (kind === 'operationalCashTerminal' && grants.length === 0) return actionsOfRoles(has);
   return ACTIONS[kind].filter(action => allows(grants, action));
 }
 
-/** What roles allow with the operational cash of every terminal. */
+/** Operational cash actions that roles allow at every terminal. */
 export const actionsOfRoles = (has: Holder['has']) =>
   Object.entries(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION).flatMap(([action, permission]) =>
-    holds(has, permission) ? action : [],
+    hasPermission(has, permission) ? action : [],
   );
 
-/** What that comes to, for somebody who reaches the terminal. */
+/** Actions that a user with access to the terminal can actually carry out. */
 export const possibleActions = (kind: GrantKind, holder: Holder) =>
-  withMovements(allowedActions(kind, holder), holder.grants.length > 0);
+  withDirections(allowedActions(kind, holder), holder.grants.length > 0);
 
-/** Whose money the operational cash holds. */
+/** Funds of the operational cash. */
 export const FUNDS = ['inventory', 'profit'] as const;
 
 const FUND_ACTIONS: readonly string[] = FUNDS.map(fund => `${fund}.create`);
 const MOVEMENT_ACTIONS = ['movement.entry.create', 'movement.exit.create'];
 
 /**
- * Money moves with a fund and as an entry or an exit: whoever may book neither of these moves no fund. Grants that speak
- * of neither leave both to who may book into a fund.
+ * A fund movement requires the right for the fund and for its direction, entry or exit. Without a direction, the rights
+ * for funds are removed. If grants name a fund but no direction, they allow both directions.
  */
-function withMovements(actions: readonly string[], isConfigured: boolean): readonly string[] {
+function withDirections(actions: readonly string[], isConfigured: boolean): readonly string[] {
   if (MOVEMENT_ACTIONS.some(action => actions.includes(action))) return actions;
   if (!FUND_ACTIONS.some(action => actions.includes(action))) return actions;
   return isConfigured
@@ -79,7 +80,7 @@ function withMovements(actions: readonly string[], isConfigured: boolean): reado
     : actions.filter(action => !FUND_ACTIONS.includes(action));
 }
 
-/** Somebody of the company, as a terminal sees her. */
+/** A user of the company with the rights at one terminal. */
 export interface Member extends Holder {
   reaches: boolean;
 }
@@ -87,14 +88,19 @@ export interface Member extends Holder {
 const reachedActions = (kind: GrantKind, member: Member) =>
   member.reaches ? possibleActions(kind, member) : [];
 
-/** What the member can do at the terminal, and which of it nothing chosen there would change. */
+/**
+ * Actions that the member can carry out at the terminal, and those that grants at this terminal cannot change
+ * (`fixed`).
+ */
 export function accessOf(kind: GrantKind, member: Member) {
-  const roads: Record<string, string[]> = POS_TERMINAL_ACTIONS;
+  const permissionsByAction: Record<string, string[]> = POS_TERMINAL_ACTIONS;
   const isOpen = (action: string) =>
-    (roads[action] ?? ['posOperationalCycles.read']).some(permission => holds(member.has, permission));
+    (permissionsByAction[action] ?? ['posOperationalCycles.read']).some(permission =>
+      hasPermission(member.has, permission),
+    );
   const allowedEverywhere = member.grants.filter(grant => grant.resource_id === 0 && grant.is_allowed);
   const named = allowedEverywhere.map(({ action }) => action);
-  const settled = withMovements(named, true);
+  const settled = withDirections(named, true);
   return {
     actions: reachedActions(kind, member).filter(isOpen),
     fixed: ACTIONS[kind].filter(
@@ -108,10 +114,10 @@ interface Choice {
   is_allowed: boolean;
 }
 
-/** What the terminal allows to the member once these choices are made and everything else has stayed. */
+/** Actions that the terminal allows to the member after these choices. All other actions stay unchanged. */
 export function allowedAfter(choices: readonly Choice[], kind: GrantKind, member: Member): readonly string[] {
   const before = reachedActions(kind, member);
   const chosen = new Map(choices.map(({ action, is_allowed }) => [action, is_allowed]));
   const after = ACTIONS[kind].filter(action => chosen.get(action) ?? before.includes(action));
-  return withMovements(after, !MOVEMENT_ACTIONS.some(action => chosen.get(action) === false));
+  return withDirections(after, !MOVEMENT_ACTIONS.some(action => chosen.get(action) === false));
 }

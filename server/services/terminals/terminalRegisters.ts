@@ -5,7 +5,7 @@ import { readKey, readText } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { refuse } from '../refuse.ts';
 
-/** The registers of each terminal in the order in which they were made, read with one query for all of them. */
+/** Registers by terminal, in the order of their creation. One query reads them for all terminals. */
 export async function getRegistersByTerminalGrouped(terminalIds: readonly number[]) {
   const rows = await CashRegister.findAll({
     where: { terminal_id: terminalIds, 'paymentMethod.deleted_at': null },
@@ -17,7 +17,7 @@ export async function getRegistersByTerminalGrouped(terminalIds: readonly number
   );
   const registers = [...drawers.values()].flatMap(drawer => {
     const payment_methods = drawer.flatMap(({ paymentMethod }) => paymentMethod ?? []);
-    // Its rows hold one payment method each, and say the same of the drawer.
+    // The rows of a register differ only in their payment method.
     const [row] = drawer.filter(({ paymentMethod }) => paymentMethod);
     if (!row) return [];
     const { register_id, terminal_id, is_active, created_at, updated_at } = row;
@@ -37,7 +37,10 @@ export async function getRegistersByTerminalGrouped(terminalIds: readonly number
   return Map.groupBy(registers, register => register.terminal_id);
 }
 
-/** Replaces the registers of a terminal; all of them are stored, or none. */
+/**
+ * Replaces the registers of a terminal. Call it in a transaction, so that a refused one leaves the old registers in
+ * place.
+ */
 export async function syncTerminalRegisters(terminal_id: number, registers: unknown, company_id: number) {
   await CashRegister.destroy({ terminal_id });
   await addTerminalRegisters(terminal_id, registers, company_id);
@@ -54,7 +57,7 @@ export async function addTerminalRegisters(terminal_id: number, registers: unkno
 
 type RegisterForm = Record<string, unknown>;
 
-/** One row for each payment method of each register. */
+/** Validates the registers of a form and returns one row for each payment method of each register. */
 function normalizeRegisterPayload(registers: unknown) {
   const taken = new Set<number>();
   const forms: RegisterForm[] = Array.isArray(registers) ? registers.map(form => form ?? {}) : [];

@@ -8,22 +8,22 @@ import type { RequestUser } from '../access/requestUser.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 
-/** The grants that open a terminal to a user who works elsewhere. */
-const LETTING_IN = {
+/** Condition for grants that give access to a terminal at another location. */
+const ACCESS_GRANTS = {
   resource_type: ['posTerminal', 'operationalCashTerminal'],
   action: not(CONFIG_MARKER_ACTION),
   is_allowed: true,
   gives_access: true,
 };
 
-/** The terminals that a user sees, and can choose from. */
+/** Condition for the terminals that a user has access to and can select. */
 export async function visibleTerminals(user: RequestUser, location?: unknown) {
   return { ...(await reachedTerminals(user, location)), ...notDeleted(PosTerminal) };
 }
 
 /**
- * All of the company, or those at the locations where the user works and those where anything was granted to the user.
- * Some may have been deleted since: what was done there can still be read.
+ * Condition for all terminals of the company, or for those at the user's locations and those with a grant. It includes
+ * deleted terminals, whose records can still be read.
  */
 export async function reachedTerminals(user: RequestUser, location?: unknown) {
   const { user_id, company_id } = user;
@@ -32,20 +32,20 @@ export async function reachedTerminals(user: RequestUser, location?: unknown) {
   if (await hasPermission(user, 'posTerminals', 'readAll')) return { ...ofCompany, location_id };
   const roles = await UserRole.findAll({ where: { ...ofCompany, user_id, location_id } });
   const grants = await ResourceAccessGrant.findAll({
-    where: { ...LETTING_IN, company_id, user_id },
+    where: { ...ACCESS_GRANTS, company_id, user_id },
     columns: ['resource_id'],
   });
   const works = { location_id: roles.flatMap(role => role.location_id ?? []) };
   return { ...ofCompany, or: [works, { terminal_id: grants.map(grant => grant.resource_id) }] };
 }
 
-/** Whether a terminal is among those. */
+/** True if the user has access to the terminal. */
 export const canUserAccessTerminal = async (user: RequestUser, terminal: unknown, among = visibleTerminals) =>
   (await PosTerminal.count({ and: [await among(user), { terminal_id: readKey(terminal) ?? 0 }] })) > 0;
 
 /**
- * Of the terminals that somebody asks about, those whose figures she may see. An empty list limits nothing: whoever has
- * nothing to do with terminals keeps the books, and sees them all.
+ * Limits a terminal filter to terminals whose figures the user may see. An empty list means no limit: users without
+ * permissions for terminals, such as accountants, see all of them.
  */
 export async function limitTerminals(wanted: readonly number[], user: RequestUser) {
   const isAllowed = await readPermissions(user);
@@ -56,16 +56,16 @@ export async function limitTerminals(wanted: readonly number[], user: RequestUse
   });
   const visible = terminals.map(({ terminal_id }) => terminal_id);
   const limited = wanted.length > 0 ? visible.filter(id => wanted.includes(id)) : visible;
-  // No terminal has the key 0.
+  // No terminal has the key 0, so the filter matches nothing.
   return limited.length > 0 ? limited : [0];
 }
 
-/** The other way round: who works at the location of a terminal, and to whom else it was opened. */
+/** Users with access to a terminal: those who work at its location, and those with a grant. */
 export async function usersAt(terminal_id: number, company_id: number) {
   const terminal = await PosTerminal.findByKey(terminal_id);
   const working = await UserRole.findAll({ where: { location_id: terminal?.location_id ?? 0 } });
   const granted = await ResourceAccessGrant.findAll({
-    where: { ...LETTING_IN, company_id, resource_id: terminal_id },
+    where: { ...ACCESS_GRANTS, company_id, resource_id: terminal_id },
     columns: ['user_id', 'resource_type'],
   });
   return {

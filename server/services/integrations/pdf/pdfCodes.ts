@@ -1,14 +1,14 @@
 import { between, type PdfLimits } from './pdfStreams.ts';
 
-/** What the codes of a font mean, by their upper-case hex digits. */
+/** Unicode texts of a font's character codes, by the codes' upper-case hex digits. */
 export interface ToUnicodeMap {
   codes: Map<string, string>;
-  /** How many bytes one code has. */
+  /** Bytes per code. */
   codeSize: number;
 }
 
-const LONGEST_CODE = 4;
-const CODE = `<([\\dA-Fa-f]{1,${2 * LONGEST_CODE}})>`;
+const MAX_CODE_BYTES = 4;
+const CODE = `<([\\dA-Fa-f]{1,${2 * MAX_CODE_BYTES}})>`;
 const MEANING = '<([\\dA-Fa-f\\s]{1,1024})>';
 const CODE_SPACE = /begincodespacerange\s*<([\dA-Fa-f]+)>\s*<[\dA-Fa-f]+>/;
 const SINGLE = new RegExp(`${CODE}\\s*${MEANING}`, 'g');
@@ -32,7 +32,7 @@ export function parseToUnicodeCMap(text: string, limits: PdfLimits): ToUnicodeMa
   return { codes, codeSize: readCodeSize(text) };
 }
 
-/** The last four digits of the meaning count up with the codes. */
+/** Codes of a range with their texts. The last four hex digits of the text increase with the code. */
 function* codesOfRange(first: string, last: string, meaning: string) {
   const start = Number.parseInt(first, 16);
   const prefix = meaning.slice(0, -4);
@@ -45,15 +45,15 @@ function* codesOfRange(first: string, last: string, meaning: string) {
 
 function readCodeSize(text: string): number {
   const digits = CODE_SPACE.exec(text)?.[1]?.length ?? 4;
-  return Math.min(Math.max(Math.trunc(digits / 2), 1), LONGEST_CODE);
+  return Math.min(Math.max(Math.trunc(digits / 2), 1), MAX_CODE_BYTES);
 }
 
-/** Lists of meanings are not read; what stands in them must not pass for ranges. */
+/** Removes arrays of texts, which are not supported and would be misread as ranges. */
 const withoutLists = (block: string) => block.replace(/\[[^\]]*(\]|$)/g, '[]');
 
 const utf16 = new TextDecoder('utf-16be', { ignoreBOM: true });
 
-/** Four hex digits are one unit of UTF-16. What is left over is dropped. */
+/** Decodes UTF-16 with four hex digits per unit. Ignores an incomplete last unit. */
 export function unicodeFromHex(hex: string): string {
   const digits = hex.replace(/\s/g, '');
   return utf16.decode(Buffer.from(digits.slice(0, digits.length - (digits.length % 4)), 'hex'));

@@ -1,7 +1,7 @@
 import { parseToUnicodeCMap, type ToUnicodeMap } from './pdfCodes.ts';
 import { between, inflatePdfStream, type PdfLimits, streamsIn } from './pdfStreams.ts';
 
-/** By the names under which the pages use the fonts. A font without a map writes plain letters. */
+/** ToUnicode maps by the font names used in pages. Fonts without a map use plain characters. */
 export type FontMaps = Map<string, ToUnicodeMap>;
 
 export function buildFontMaps(raw: string, limits: PdfLimits): FontMaps {
@@ -15,16 +15,16 @@ export function buildFontMaps(raw: string, limits: PdfLimits): FontMaps {
   return fonts;
 }
 
-/** What stands between "obj" and "endobj", by the number of the object. */
+/** Contents between "obj" and "endobj", by object number. */
 function getPdfObjects(raw: string): Map<string, string> {
   const objects = new Map<string, string>();
-  // The word comes first: from each digit on, a long row of digits would be read again.
+  // A lookbehind after the literal avoids quadratic time on long sequences of digits.
   const head = /obj(?<=(\d+)\s+0\s+obj)/;
   for (const [body, found] of between(raw, head, /endobj/)) objects.set(found[1] ?? '', body);
   return objects;
 }
 
-/** The maps that the objects refer to. Fonts can share one. */
+/** ToUnicode maps by the number of the font object. Several fonts can share a map. */
 function readMaps(objects: Map<string, string>, limits: PdfLimits): FontMaps {
   const read = new Map<string, ToUnicodeMap | undefined>();
   const maps: FontMaps = new Map();

@@ -7,13 +7,15 @@ const HEX_STRING = /<([\dA-Fa-f\s]+)>/y;
 const SHOW = /\s*Tj/y;
 const ARRAY_END = /\]\s*TJ/g;
 
-/** The strings that a page shows, with a space between those of different operators. */
+/** Extracts the strings that a page shows, with a space between text operators. */
 export function extractTextOperators(content: string, fonts: FontMaps): string {
   const pieces: string[] = [];
   let font: ToUnicodeMap | undefined;
   const endOfLiteral = literalEnds(content);
   const endOfArray = arrayEnds(content);
-  /** By its mark, each reads an operator and gives the place behind it; none when it is no operator for text. */
+  /**
+   * Operator readers by first character. They return the position after the operator, or undefined for other operators.
+   */
   const readers: Record<string, (start: number) => number | undefined> = {
     '/': start => {
       const name = matchAt(FONT, content, start)?.[1];
@@ -46,7 +48,7 @@ export function extractTextOperators(content: string, fonts: FontMaps): string {
   return pieces.join(' ');
 }
 
-/** The strings of an array are parts of words, and the numbers between them the distances of its letters. */
+/** Joins the strings of a TJ array. They are parts of words, and the numbers between them are letter spacing. */
 function stringsOf(array: string, font: ToUnicodeMap | undefined): string {
   const endOfLiteral = literalEnds(array);
   let text = '';
@@ -68,14 +70,14 @@ function stringsOf(array: string, font: ToUnicodeMap | undefined): string {
   return text;
 }
 
-/** Where something closes, and the place behind its operator when it is shown. */
+/** End of a string or array. `behind` is the position after its operator, if that shows text. */
 interface End {
   close: number;
   behind?: number | undefined;
 }
 
-/** All that open before the same end close there, so it is looked for once. */
-function lookedForOnce(find: (start: number) => End) {
+/** Caches the last end found: everything that starts before it ends there too. Avoids quadratic time. */
+function rememberLastEnd(find: (start: number) => End) {
   let last: End = { close: -1 };
   return (start: number) => {
     if (start > last.close) last = find(start);
@@ -83,22 +85,22 @@ function lookedForOnce(find: (start: number) => End) {
   };
 }
 
-/** The ends of strings in parentheses. */
+/** Finds ends of strings in parentheses. */
 const literalEnds = (content: string) =>
-  lookedForOnce(start => {
-    const close = closeOf(content, start + 1);
+  rememberLastEnd(start => {
+    const close = findClosingParenthesis(content, start + 1);
     return { close, behind: matchAt(SHOW, content, close + 1) ? SHOW.lastIndex : undefined };
   });
 
-/** The next places where an array is shown. */
+/** Finds ends of arrays that are shown with TJ. */
 const arrayEnds = (content: string) =>
-  lookedForOnce(start => {
+  rememberLastEnd(start => {
     const found = matchAt(ARRAY_END, content, start);
     return found ? { close: found.index, behind: ARRAY_END.lastIndex } : { close: Number.POSITIVE_INFINITY };
   });
 
-/** The first parenthesis that no backslash belongs to. */
-function closeOf(content: string, start: number): number {
+/** Position of the next closing parenthesis that is not escaped. */
+function findClosingParenthesis(content: string, start: number): number {
   for (let at = start; at < content.length; at += 1) {
     if (content[at] === ')') return at;
     if (content[at] === '\\') at += 1;

@@ -1,26 +1,26 @@
 import { constants, inflateSync } from 'node:zlib';
 
-/** How much one file may still unfold to. Whoever takes more gets a RangeError, as from zlib itself. */
+/** Remaining budget for decompressing one file. Exceeding it throws a RangeError, as zlib does. */
 export interface PdfLimits {
   bytes: number;
   codes: number;
 }
 
-/** Some programs map every code of each font, whatever the text uses. */
-const CODES_OF_FONT = 65_536;
+/** Some programs map every code of each font, even unused ones. */
+const MAX_CODES_PER_FONT = 65_536;
 
-export const newLimits = (): PdfLimits => ({ bytes: 64 * 1024 * 1024, codes: 8 * CODES_OF_FONT });
+export const newLimits = (): PdfLimits => ({ bytes: 64 * 1024 * 1024, codes: 8 * MAX_CODES_PER_FONT });
 
-/** The memory that zlib takes for itself counts too: a small file can hold a million streams of nothing. */
-const COST_OF_STREAM = 4096;
+/** Counts zlib's own memory per stream, because a small file can contain a million empty streams. */
+const STREAM_OVERHEAD_BYTES = 4096;
 
-/** What stands between two marks, each time, and what was found as the first one. */
+/** Yields each text between a start and an end pattern, with the match of the start pattern. */
 export function* between(text: string, start: RegExp, end: RegExp) {
   const [opening, closing] = [new RegExp(start, 'g'), new RegExp(end, 'g')];
   for (let found = opening.exec(text); found; found = opening.exec(text)) {
     closing.lastIndex = opening.lastIndex;
     const close = closing.exec(text);
-    // Without an end for this one there is none for any later one.
+    // Without an end here, no later start has one either. Avoids quadratic time.
     if (!close) return;
     yield [text.slice(opening.lastIndex, close.index), found] as const;
     opening.lastIndex = closing.lastIndex;
@@ -29,16 +29,16 @@ export function* between(text: string, start: RegExp, end: RegExp) {
 
 export const streamsIn = (raw: string) => between(raw, /stream(?:\r\n|\n|\r)/, /(?:\r\n|\n|\r)endstream/);
 
-/** The stream as it was before its compression, or as it is when it was not compressed. */
+/** Decompresses a stream. Returns it unchanged if it is not compressed. */
 export function inflatePdfStream(stream: string, limits: PdfLimits): string {
   const bytes = Buffer.from(stream, 'latin1');
   if (!isCompressed(bytes)) return stream;
-  limits.bytes -= COST_OF_STREAM;
+  limits.bytes -= STREAM_OVERHEAD_BYTES;
   if (limits.bytes <= 0) throw new RangeError('the file has too many streams');
   try {
     const content = inflateSync(bytes, {
       maxOutputLength: limits.bytes,
-      // The checksum may lack its last byte: a carriage return there passes for a part of the line end.
+      // Accepts an incomplete checksum: its last byte may be a carriage return that was taken for part of the line end.
       finishFlush: constants.Z_SYNC_FLUSH,
     });
     limits.bytes -= content.length;
@@ -49,6 +49,6 @@ export function inflatePdfStream(stream: string, limits: PdfLimits): string {
   }
 }
 
-/** Whether the first two bytes are those of zlib. To try and fail would take a thousand times as long. */
+/** Checks the zlib header, which is a thousand times faster than a failed decompression. */
 const isCompressed = (bytes: Buffer) =>
   bytes.length > 2 && (bytes.readUInt8(0) & 15) === 8 && bytes.readUInt16BE(0) % 31 === 0;

@@ -1,6 +1,6 @@
 import { type ToUnicodeMap, unicodeFromHex } from './pdfCodes.ts';
 
-/** The text of a string in hex digits. */
+/** Decodes a string of hex digits. */
 export function decodeHexString(hex: string, map: ToUnicodeMap | undefined): string {
   const bytes = hexToBytes(hex);
   if (map) return decodePdfBytes(bytes, map);
@@ -8,7 +8,7 @@ export function decodeHexString(hex: string, map: ToUnicodeMap | undefined): str
   return isUtf16 ? unicodeFromHex(bytes.toString('hex', 2)) : bytes.toString('utf8');
 }
 
-/** The text of a string in parentheses. */
+/** Decodes a string in parentheses. */
 export function decodePdfString(text: string, map: ToUnicodeMap | undefined): string {
   return map
     ? decodePdfBytes(literalToBytes(text), map)
@@ -29,7 +29,7 @@ function decodePdfBytes(bytes: Buffer, { codes, codeSize }: ToUnicodeMap): strin
 
 const bytesToHexKey = (bytes: Buffer) => bytes.toString('hex').toUpperCase();
 
-/** A last single digit is dropped. */
+/** Ignores an incomplete last byte. */
 const hexToBytes = (hex: string) => Buffer.from(hex.replace(/\s/g, ''), 'hex');
 
 const literalToBytes = (text: string) =>

@@ -5,8 +5,8 @@ import { inflatePdfStream, newLimits, streamsIn } from './pdfStreams.ts';
 export const MAX_TEXT_PER_DOCUMENT = 12_000;
 
 /**
- * The text that the pages of a PDF show, as one line, in the order of the file. Every search goes forward through the
- * file and none starts again, so that the time grows with its size alone. A file beyond the limits has no text.
+ * Extracts the text of a PDF's pages as one line, in file order. All searches only move forward, so that the time is
+ * linear in the file size. Returns an empty text if the file exceeds the limits.
  */
 export function readPdfText(file: Buffer): string {
   const raw = file.toString('latin1');
@@ -26,7 +26,7 @@ function textOfStreams(raw: string): string {
   for (const [stream] of streamsIn(raw)) {
     const content = inflatePdfStream(stream, limits);
     if (content.includes('begincmap')) continue;
-    const shown = cleaned(extractTextOperators(content, fonts));
+    const shown = collapseBlanks(extractTextOperators(content, fonts));
     if (shown) text += text ? ` ${shown}` : shown;
     if (text.length >= MAX_TEXT_PER_DOCUMENT) break;
   }
@@ -36,7 +36,7 @@ function textOfStreams(raw: string): string {
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they stand between the words of some files
 const BLANKS = /[\s\x01-\x1f]+/g;
 
-const cleaned = (text: string) => text.replaceAll('\0', '').replace(BLANKS, ' ').trim();
+const collapseBlanks = (text: string) => text.replaceAll('\0', '').replace(BLANKS, ' ').trim();
 
-/** What can be read of a file that shows no text, its own syntax among it. */
-const printableFallback = (raw: string) => cleaned(raw.replace(/[^\s -~ÁÉÍÓÚÜÑáéíóúüñ]/g, ' '));
+/** Printable characters of a file without readable text operators. Includes PDF syntax. */
+const printableFallback = (raw: string) => collapseBlanks(raw.replace(/[^\s -~ÁÉÍÓÚÜÑáéíóúüñ]/g, ' '));

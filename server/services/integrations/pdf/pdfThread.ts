@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { readPdfText } from './pdfText.ts';
 
-// Runs as a thread of its own, which is ended when one file takes too long.
+// Worker thread, so that reading a file can be terminated at the time limit.
 parentPort?.postMessage(readPdfText(Buffer.from(workerData)));

@@ -5,13 +5,16 @@ import * as analysisCaches from '../../../model/analysisCaches.ts';
 import { formatBusinessDateTime } from '../../../utils/businessTime.ts';
 import { type AnalysisScope, DAY } from './analysisSales.ts';
 
-/** Where the results of an analysis are kept. */
+/** Cache table of an analysis, and the column of its results. */
 export interface CachePlace {
   model: AnyModel;
   column: string;
 }
 
-/** The kept result, or none. Without its cache an analysis works all the same, and costs another question. */
+/**
+ * Cached result of an analysis, if there is a current one. An error of the cache is only logged: the analysis then runs
+ * again, at the cost of another request to the language model.
+ */
 export async function readKeptResult<Result>({ model, column }: CachePlace, cache_key: string) {
   if (!settings.aiReportCache.enabled) return undefined;
   try {
@@ -33,7 +36,7 @@ export async function keepResult(
   if (!enabled) return;
   const expires_at = formatBusinessDateTime(new Date(Date.now() + ttl * DAY));
   try {
-    // Each table takes what it has a column for.
+    // `upsert` ignores values for which the table has no column.
     const row = { ...scope, historical_days: days, analysis_days: days, expires_at, [column]: result };
     await model.upsert({ ...row, cache_key });
   } catch (error) {
@@ -41,7 +44,7 @@ export async function keepResult(
   }
 }
 
-/** Lets go of the results that have expired, and that nobody has asked for since. */
+/** Deletes expired results, which are otherwise deleted only when the same analysis is requested again. */
 export async function forgetOldResults(): Promise<void> {
   const isOld = { expires_at: below(formatBusinessDateTime()) };
   for (const model of Object.values<AnyModel>(analysisCaches)) await model.destroy(isOld);

@@ -2,49 +2,49 @@ import { formatBusinessDateTime } from '../../../utils/businessTime.ts';
 import { pick } from '../../../utils/input.ts';
 import { duringDays } from '../reportSales.ts';
 
-// The words in which every analysis asks for paid sales, products and their stock.
+// SQL fragments for paid sales, products and their stock, shared by all analyses.
 
 export const DAY = 24 * 60 * 60 * 1000;
 
-/** What an analysis looks at. Without a location, product or category it is all of them. */
+/** Scope of an analysis. Without a location, product or category it covers all of them. */
 export interface AnalysisScope {
   company_id: number;
   location_id?: number | undefined;
   product_id?: number | undefined;
   category_id?: number | undefined;
-  /** How far it looks back. */
+  /** Length of the analysed period, which ends now. */
   days: number;
-  /** The limits that a request has chosen itself, in the order in which the analysis names them. */
+  /** Thresholds of the request, in the order in which the analysis names them. */
   limits?: readonly (number | undefined)[] | undefined;
 }
 
-/** The parameters of every statement below. The shop's own clock says when the days end. */
+/** Parameters of all statements below. The period ends at the current time of the shop's time zone. */
 export const parametersOf = (scope: AnalysisScope) => ({
   ...scope,
   from: formatBusinessDateTime(new Date(Date.now() - scope.days * DAY)),
   to: formatBusinessDateTime(),
 });
 
-/** How long it is from one business moment to another. */
+/** Days between two business times, with fractions. */
 export const daysBetween = (from: string, to: string) =>
   (Date.parse(`${to}Z`) - Date.parse(`${from}Z`)) / DAY;
 
-/** The condition of the sales that count. */
+/** Condition for completed and paid sales in the scope. */
 export const arePaid = ({ location_id }: AnalysisScope) =>
   `sales.company_id = :company_id AND sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
    ${location_id ? 'AND sales.location_id = :location_id' : ''}`;
 
-/** The lines of the sales that were paid during the days of an analysis. */
+/** Tables and condition for the lines of paid sales in the period. */
 export const paidLines = (scope: AnalysisScope) => `
   pos_sales AS sales JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id
   WHERE ${arePaid(scope)} AND ${duringDays()} ${scope.product_id ? 'AND items.product_id = :product_id' : ''}`;
 
-const AVAILABLE = 'COALESCE(quantity, 0) - COALESCE(reserved_quantity, 0)';
+const availableSql = 'COALESCE(quantity, 0) - COALESCE(reserved_quantity, 0)';
 
-/** The stock of each product, at the location of an analysis or at all of them together. */
+/** Query for the stock of each product, at the location of the scope or at all locations together. */
 export const stockOf = ({ location_id }: AnalysisScope) => `
-  SELECT product_id, SUM(quantity) AS on_hand, ROUND(SUM(${AVAILABLE}), 6) AS available,
-    SUM(CASE WHEN ${AVAILABLE} <= 0 THEN 1 ELSE 0 END) AS empty_places
+  SELECT product_id, SUM(quantity) AS on_hand, ROUND(SUM(${availableSql}), 6) AS available,
+    SUM(CASE WHEN ${availableSql} <= 0 THEN 1 ELSE 0 END) AS empty_places
   FROM inventory WHERE product_id IN (SELECT product_id FROM products WHERE company_id = :company_id)
     ${location_id ? 'AND location_id = :location_id' : ''}
   GROUP BY product_id`;
@@ -59,11 +59,14 @@ export interface NamedProduct {
   cost_price: number | null;
 }
 
-/** How a result names a product. */
+/** Members by which results identify a product. */
 export const namesOfProduct = (product: NamedProduct) =>
   pick(product, ['product_id', 'product_name', 'sku', 'category']);
 
-/** The products of an analysis, each with what a statement has found about it. More conditions can follow. */
+/**
+ * Query that adds name, category and prices to the products of the subquery `found`. Further conditions can be
+ * appended.
+ */
 export const productsWith = (found: string, { product_id, category_id }: AnalysisScope) => `
   SELECT found.*, products.name AS product_name, products.sku, categories.name AS category,
     products.item_type, products.selling_price, products.cost_price

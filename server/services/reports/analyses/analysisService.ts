@@ -6,57 +6,62 @@ import { type CachePlace, keepResult, readKeptResult } from './analysisCache.ts'
 import type { AnalysisScope } from './analysisSales.ts';
 import type { Answer } from './modelAnswer.ts';
 
-/** By these nearly every analysis can be narrowed. */
+/** Filters that nearly every analysis accepts. */
 export const FILTERS = ['location_id', 'product_id', 'category_id'] as const;
 
-/** What a request can choose of an analysis. */
+/** Parameters of an analysis that a request can set. */
 export interface AnalysisChoices {
   filters?: readonly (typeof FILTERS)[number][];
-  /** How many days it usually looks back, and what a request calls them that wants others. */
+  /** Default length of the period, and the request parameter that changes it, if there is one. */
   days: { usual: number; name?: 'historical_days' | 'analysis_days' };
-  /** From which numbers of days on something is found. */
+  /** Request parameters that set thresholds in days. */
   limits?: readonly string[];
 }
 
-/** An analysis: what is read, what the model is asked about it, and how its answer is read. */
+/**
+ * Definition of an analysis: the data it reads, the prompt for the language model, and the conversion of the answer.
+ */
 export interface Analysis<Found, Result> extends AnalysisChoices {
-  /** Begins its keys in the cache. */
+  /** Prefix of its keys in the cache. */
   name: string;
   cache: CachePlace;
   find: (scope: AnalysisScope) => Promise<Found[]>;
-  /** Why it is refused when nothing was found, or what stands for the answer of the model. */
+  /** Refusal if no data was found, or an answer to use instead of that of the language model. */
   nothing: string | Answer;
-  /** Whether that result holds until it expires, like any other. */
+  /** True if the result without data is cached as well. */
   keepsNothing?: boolean;
   question: (found: readonly Found[]) => string;
   temperature?: number;
   result: (answer: Answer, found: readonly Found[], scope: AnalysisScope) => Result;
 }
 
-/** Why an analysis has no result. */
+/** Reason why an analysis has no result. */
 export type AnalysisTrouble = ModelTrouble | 'noData';
 
 export function refuse(status: number, message: string, trouble: AnalysisTrouble): never {
   throw new HttpError(status, message, { trouble });
 }
 
-/** How long somebody waits for an analysis, in milliseconds. */
-const PATIENCE = 60_000;
+/** Covers the wait for a slot, the database and the language model. */
+const ANALYSIS_TIMEOUT_MS = 60_000;
 
-/** They read through the sales of years. Those of two companies at once would leave no place for a dashboard. */
+/**
+ * Lets one analysis read at a time. Each reads the sales of years, so two companies at once would block the dashboards.
+ */
 const reading = new FairSemaphore();
 
-const running = new Map<string, Promise<unknown>>();
+const runningAnalyses = new Map<string, Promise<unknown>>();
 
-/** The result of an analysis, kept or new. Whoever asks for the same at the same time gets the same. */
+/** Cached or new result of an analysis. Simultaneous requests for the same result share one run. */
 export function analyse<Found, Result>(analysis: Analysis<Found, Result>, scope: AnalysisScope) {
   const key = cacheKeyOf(analysis, scope);
-  const run = running.get(key) ?? findResult(analysis, scope, key).finally(() => running.delete(key));
-  running.set(key, run);
+  const run =
+    runningAnalyses.get(key) ?? findResult(analysis, scope, key).finally(() => runningAnalyses.delete(key));
+  runningAnalyses.set(key, run);
   return run as ReturnType<typeof findResult<Found, Result>>;
 }
 
-/** "forecast:7:all:all:all:365", and behind it the limits that were given. */
+/** Cache key such as "forecast:7:all:all:all:365", followed by the thresholds of the request. */
 function cacheKeyOf(analysis: AnalysisChoices & { name: string }, scope: AnalysisScope) {
   const { name, filters = FILTERS, days } = analysis;
   const narrowing = filters.map(filter => scope[filter] ?? 'all');
@@ -69,16 +74,16 @@ async function findResult<Found, Result>(
   scope: AnalysisScope,
   key: string,
 ) {
-  const kept = await readKeptResult<Made<Result>>(analysis.cache, key);
+  const kept = await readKeptResult<StoredResult<Result>>(analysis.cache, key);
   if (kept) return kept;
-  const end = performance.now() + PATIENCE;
-  // Without the signal of a request: the others that wait for it want it all the same.
-  const found = await reading.run(() => db.aside(() => analysis.find(scope)), PATIENCE);
+  const end = performance.now() + ANALYSIS_TIMEOUT_MS;
+  // Ignores the abort signal of the request, because other requests may wait for the same result.
+  const found = await reading.run(() => db.aside(() => analysis.find(scope)), ANALYSIS_TIMEOUT_MS);
   const { nothing, keepsNothing } = analysis;
   if (found.length === 0 && typeof nothing === 'string') refuse(400, nothing, 'noData');
   const answer =
     found.length > 0
-      ? await chatCompletion(scope.company_id, questionOn(found, analysis), end - performance.now())
+      ? await chatCompletion(scope.company_id, promptOf(found, analysis), end - performance.now())
       : (nothing as Answer);
   const made = {
     success: true,
@@ -90,9 +95,9 @@ async function findResult<Found, Result>(
   return made;
 }
 
-type Made<Result> = { success: boolean; company_id: number; generated_at: string } & Result;
+type StoredResult<Result> = { success: boolean; company_id: number; generated_at: string } & Result;
 
-const questionOn = <Found>(found: Found[], { question, temperature = 0.2 }: Analysis<Found, unknown>) => ({
+const promptOf = <Found>(found: Found[], { question, temperature = 0.2 }: Analysis<Found, unknown>) => ({
   system: 'Return valid JSON only.',
   question: `${question(found)}\n\nWrite all texts in Spanish.`,
   temperature,

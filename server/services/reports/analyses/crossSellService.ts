@@ -14,7 +14,7 @@ import {
 import type { Analysis } from './analysisService.ts';
 import { answersIn, numberIn, textIn } from './modelAnswer.ts';
 
-/** What people buy together can be offered together. */
+/** Suggests offers and bundles from products that were bought together. */
 export const crossSell = {
   name: 'crosssell',
   days: { usual: 365, name: 'historical_days' },
@@ -24,7 +24,7 @@ export const crossSell = {
   question: pairs => `Suggest the top cross-sell offers and product bundles.
 Pairs (compact): ${JSON.stringify(pairs.map(({ names, ...signal }) => signal))}
 Return JSON only:
-${ANSWER}`,
+${ANSWER_FORMAT}`,
   result(answer, pairs) {
     const names: Record<number, string> = Object.assign({}, ...pairs.map(pair => pair.names));
     const nameOf = (key: number) => names[key] ?? '';
@@ -57,26 +57,26 @@ ${ANSWER}`,
   },
 } satisfies Analysis<Pair, unknown>;
 
-const ANSWER = `{
+const ANSWER_FORMAT = `{
   "suggestions": [{"product_a": number, "product_b": number, "affinity": number, "suggestion": "string", "expected_aov_lift_pct": number}],
   "bundles": [{"products": [number, number], "label": "string", "expected_aov_lift_pct": number}]
 }`;
 
-/** Two products that were sold together, and how closely they belong to each other. */
+/** Two products that were sold together, with the strength of their association. */
 type Pair = ReturnType<typeof score>;
 
 interface CountedPair {
   a: number;
   b: number;
-  /** In how many sales both were. */
+  /** Number of sales that contain both. */
   support: number;
 }
 
-const MOST_COUNTED = 500;
-const MOST_SENT = 100;
+const MAX_COUNTED_PAIRS = 500;
+const MAX_SENT_PAIRS = 100;
 
 async function findPairs(scope: AnalysisScope): Promise<Pair[]> {
-  const counted = await db.select<CountedPair>(pairsIn(scope), parametersOf(scope));
+  const counted = await db.select<CountedPair>(pairsSql(scope), parametersOf(scope));
   if (counted.length === 0) return [];
   const keys = [...new Set(counted.flatMap(({ a, b }) => [a, b]))];
   const products = await findProducts(scope, keys);
@@ -86,7 +86,7 @@ async function findPairs(scope: AnalysisScope): Promise<Pair[]> {
       return a && b ? score(pair, a, b) : [];
     })
     .toSorted((one, other) => other.lift - one.lift || other.support - one.support)
-    .slice(0, MOST_SENT);
+    .slice(0, MAX_SENT_PAIRS);
 }
 
 const score = (pair: CountedPair, a: SoldProduct, b: SoldProduct) => ({
@@ -97,25 +97,28 @@ const score = (pair: CountedPair, a: SoldProduct, b: SoldProduct) => ({
   names: { [pair.a]: a.product_name, [pair.b]: b.product_name },
 });
 
-/** Each pair once in a sale, whatever the number of its lines. Once together is chance. */
-const pairsIn = (scope: AnalysisScope) => `
+/**
+ * Counts each pair once per sale, whatever the number of lines. A pair that occurred only once is ignored as
+ * coincidence.
+ */
+const pairsSql = (scope: AnalysisScope) => `
   SELECT one.product_id AS a, other.product_id AS b, COUNT(DISTINCT one.sale_id) AS support
   FROM pos_sales AS sales CROSS JOIN pos_sale_items AS one ON one.sale_id = sales.sale_id
     CROSS JOIN pos_sale_items AS other ON other.sale_id = one.sale_id AND other.product_id > one.product_id
   WHERE ${arePaid(scope)} AND ${duringDays()}
     ${scope.product_id ? 'AND :product_id IN (one.product_id, other.product_id)' : ''}
-    ${scope.category_id ? `AND one.product_id IN (${OF_CATEGORY}) AND other.product_id IN (${OF_CATEGORY})` : ''}
+    ${scope.category_id ? `AND one.product_id IN (${categoryProductsSql}) AND other.product_id IN (${categoryProductsSql})` : ''}
   GROUP BY one.product_id, other.product_id HAVING support > 1
-  ORDER BY support DESC, a, b LIMIT ${MOST_COUNTED}`;
+  ORDER BY support DESC, a, b LIMIT ${MAX_COUNTED_PAIRS}`;
 
-const OF_CATEGORY = 'SELECT product_id FROM products WHERE category_id = :category_id';
+const categoryProductsSql = 'SELECT product_id FROM products WHERE category_id = :category_id';
 
 interface SoldProduct extends NamedProduct {
-  /** In how many sales it was, alone or not. */
+  /** Number of sales that contain the product, alone or with others. */
   sales: number;
 }
 
-/** The products with these keys. One that was deleted is none of them: it cannot be offered. */
+/** Products by key, without deleted ones, which can no longer be offered. */
 async function findProducts({ product_id, ...scope }: AnalysisScope, keys: number[]) {
   const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS sales FROM ${paidLines(scope)}
     AND items.product_id IN (:keys) GROUP BY items.product_id`;

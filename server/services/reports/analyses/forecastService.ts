@@ -14,14 +14,14 @@ import {
 } from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales, olderQuantity } from './monthlySales.ts';
 
-/** What sells most will sell on: how much in the next months, and whether the stock will do. */
+/** Forecasts the demand for the best-selling products and compares it with their stock. */
 export const demandForecast = {
   name: 'forecast',
   days: { usual: 365, name: 'historical_days' },
   cache: { model: ForecastCache, column: 'forecast_data' },
   async find(scope) {
     const products = await findLeadingProducts(scope, 'found.total');
-    // A service lies nowhere: it never runs out, and nobody orders it.
+    // A service has no stock, so it neither runs out nor is reordered.
     const noStock = { on_hand: null, available: null };
     return products.map(product => (product.item_type === 'service' ? { ...product, ...noStock } : product));
   },
@@ -31,7 +31,7 @@ export const demandForecast = {
 Data: ${JSON.stringify(products.map(toInput))}
 
 Return JSON:
-${ANSWER}
+${ANSWER_FORMAT}
 
 Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds inv times 1.5, OVERSTOCK when inv exceeds the forecast times 3, else OK. Without inv it is a service: always OK.`,
   result(answer, products, { location_id = null, days }) {
@@ -50,12 +50,12 @@ Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds
   },
 } satisfies Analysis<MonthlySales, unknown>;
 
-const ANSWER = `{
+const ANSWER_FORMAT = `{
   "forecasts": [{"product_id": number, "product_name": "string", "forecast_30": number, "forecast_60": number, "forecast_90": number, "confidence": "HIGH|MEDIUM|LOW", "risk": "STOCKOUT|OVERSTOCK|OK"}],
   "summary": {"stockout_count": number, "overstock_count": number}
 }`;
 
-/** Short names keep the question small. */
+/** Short member names keep the prompt small. */
 const toInput = (product: MonthlySales) => ({
   id: product.product_id,
   name: product.product_name,
@@ -81,7 +81,7 @@ function toForecast([product, answer]: [MonthlySales, Answer]) {
   const next30Days = amountIn(answer, 'forecast_30');
   const { available } = product;
   const risk = available === null ? undefined : wordIn(answer, 'risk', RISKS);
-  // 25 times 1.2 is a little more than 30.
+  // Rounds before `Math.ceil`, because 25 * 1.2 is slightly more than 30 in floating point.
   const reorderPoint =
     available === null || next30Days === null ? null : Math.ceil(roundTo(next30Days * 1.2, 6));
   return {

@@ -1,11 +1,11 @@
 import { type JsonRecord, readKey, readNumber, readText, recordOf } from '../../../utils/input.ts';
 
-/** Something that the model said: outside input, in which anything can be missing or of another kind. */
+/** Answer of the language model, or a part of it. Untrusted input: any member can be missing or of another type. */
 export type Answer = JsonRecord;
 
 export const answersIn = (list: unknown): Answer[] => (Array.isArray(list) ? list.map(recordOf) : []);
 
-/** A part without which there is no result. */
+/** Throws if a part is missing without which there is no result. */
 export function requirePart(answer: Answer, name: string): unknown {
   const part = answer[name];
   if (typeof part === 'object' && part !== null) return part;
@@ -14,7 +14,7 @@ export function requirePart(answer: Answer, name: string): unknown {
 
 export const numberIn = (answer: Answer, name: string) => readNumber(answer[name]) ?? null;
 
-/** A quantity or a sum of money; one below nothing is none. */
+/** A quantity or an amount of money; null if it is negative. */
 export const amountIn = (answer: Answer, name: string) => {
   const amount = numberIn(answer, name);
   return amount === null || amount < 0 ? null : amount;
@@ -29,11 +29,14 @@ export const textsIn = (answer: Answer, name: string): string[] => {
 
 export const LEVELS = ['HIGH', 'MEDIUM', 'LOW'] as const;
 
-/** One of the words that the model could choose from. */
+/** One of the allowed words, or null. */
 export const wordIn = <Word extends string>(answer: Answer, name: string, words: readonly Word[]) =>
   words.find(word => word === textIn(answer, name)?.toUpperCase()) ?? null;
 
-/** What the model says of each product that it was sent, in its order. Whatever else it names is passed over. */
+/**
+ * Pairs each product that was sent with the model's entry for it, in the order of the answer. Repeated and unknown
+ * products are ignored.
+ */
 export function matchProducts<Product extends { product_id: number }>(
   list: unknown,
   products: readonly Product[],

@@ -9,23 +9,23 @@ import {
   stockOf,
 } from './analysisSales.ts';
 
-/** How a product sold, month by month, in units of its stock. Months without a sale do not count. */
+/** Monthly sales of a product in stock units. Months without a sale do not count. */
 export interface MonthlySales extends NamedProduct {
   months: number;
   total: number;
-  /** The mean of its last three months. */
+  /** Mean of the last three months with sales. */
   recent_quantity: number;
-  /** What one unit brought, as the mean of all months that had a price and of the last three. */
+  /** Mean price of one unit, over all months with a price and over the last three months with sales. */
   avg_price: number;
   recent_price: number;
   on_hand: number | null;
-  /** Without what is reserved. */
+  /** Stock without the reserved quantity. */
   available: number | null;
 }
 
 const RECENT_MONTHS = 3;
 
-const monthlySales = (scope: AnalysisScope) => `
+const monthlySalesSql = (scope: AnalysisScope) => `
   SELECT product_id, COUNT(*) AS months, SUM(quantity) AS total,
     AVG(CASE WHEN age <= ${RECENT_MONTHS} THEN quantity END) AS recent_quantity,
     COALESCE(AVG(NULLIF(price, 0)), 0) AS avg_price,
@@ -38,16 +38,16 @@ const monthlySales = (scope: AnalysisScope) => `
     ) AS months
   ) AS aged GROUP BY product_id`;
 
-/** The products that lead by a measure of their monthly sales: as many as the model gets to see. */
+/** The top products by a measure of their monthly sales, limited to the number that is sent to the language model. */
 export function findLeadingProducts(scope: AnalysisScope, measure: string): Promise<MonthlySales[]> {
   const found = `SELECT sold.*, COALESCE(stock.on_hand, 0) AS on_hand, COALESCE(stock.available, 0) AS available
-    FROM (${monthlySales(scope)}) AS sold LEFT JOIN (${stockOf(scope)}) AS stock ON stock.product_id = sold.product_id`;
+    FROM (${monthlySalesSql(scope)}) AS sold LEFT JOIN (${stockOf(scope)}) AS stock ON stock.product_id = sold.product_id`;
   return db.select(
     `${productsWith(found, scope)} ORDER BY ${measure} DESC, found.product_id LIMIT 50`,
     parametersOf(scope),
   );
 }
 
-/** How the older months of a product went, as the mean of those before the recent ones. */
+/** Mean quantity of the months before the recent ones. */
 export const olderQuantity = ({ months, total, recent_quantity }: MonthlySales) =>
   months > RECENT_MONTHS ? (total - recent_quantity * RECENT_MONTHS) / (months - RECENT_MONTHS) : 0;

@@ -5,7 +5,7 @@ import type { Analysis } from './analysisService.ts';
 import { amountIn, matchProducts, numberIn, textIn } from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales } from './monthlySales.ts';
 
-/** What brings most money could cost more, or less and sell better. */
+/** Recommends prices for the products with the highest recent revenue. */
 export const priceOptimization = {
   name: 'priceopt',
   days: { usual: 365 },
@@ -19,7 +19,7 @@ export const priceOptimization = {
   question: products => `Recommend selling prices that maximise profit without losing sales.
 Data: ${JSON.stringify(products.map(toSnapshot))}
 Return JSON only:
-${ANSWER}`,
+${ANSWER_FORMAT}`,
   result(answer, products) {
     const summary = recordOf(answer.summary);
     return {
@@ -39,14 +39,14 @@ ${ANSWER}`,
   },
 } satisfies Analysis<MonthlySales, unknown>;
 
-const ANSWER = `{
+const ANSWER_FORMAT = `{
   "recommendations": [{"product_id": number, "product_name": "string", "current_price": number, "recommended_price": number, "expected_revenue_change_pct": number, "elasticity_estimate": number, "note": "<=120 chars"}],
   "summary": {"avg_change_pct": number, "underpriced_count": number}
 }`;
 
 const priceOf = ({ selling_price, avg_price }: MonthlySales) => selling_price || avg_price;
 
-/** Short names keep the question small. */
+/** Short member names keep the prompt small. */
 const toSnapshot = (product: MonthlySales) => ({
   id: product.product_id,
   name: product.product_name,
@@ -60,7 +60,7 @@ const toSnapshot = (product: MonthlySales) => ({
   margin: marginOf(product),
 });
 
-/** Without both prices, what it brought tells the margin. */
+/** Margin per unit. Uses the average price of the sales if the selling price or the cost is missing. */
 function marginOf({ selling_price, cost_price, avg_price }: MonthlySales) {
   return (selling_price && cost_price ? selling_price : avg_price) - (cost_price ?? 0);
 }

@@ -14,7 +14,7 @@ import {
 import type { Analysis } from './analysisService.ts';
 import { type Answer, matchProducts, numberIn, requirePart, textIn, wordIn } from './modelAnswer.ts';
 
-/** Which products carry the shop, and which only fill the shelf. */
+/** Rates products by profit and sales velocity. */
 export const productPerformance = {
   name: 'product_performance',
   filters: ['location_id', 'category_id'],
@@ -22,12 +22,13 @@ export const productPerformance = {
   cache: { model: ProductPerformanceCache, column: 'performance_data' },
   find: findPerformance,
   nothing: 'Error generating performance analysis: Insufficient performance data for analysis',
-  question: products => `Analyze product performance for ${products.slice(0, MOST_SENT).length} products.
+  question:
+    products => `Analyze product performance for ${products.slice(0, MAX_SENT_PRODUCTS).length} products.
 
-Data: ${JSON.stringify(products.slice(0, MOST_SENT))}
+Data: ${JSON.stringify(products.slice(0, MAX_SENT_PRODUCTS))}
 
 Return JSON:
-${ANSWER}
+${ANSWER_FORMAT}
 
 Classify: STAR (high profit+velocity), WINNER (high profit), AVERAGE (moderate), DUD (low profit+velocity).`,
   result(answer, products, { location_id = null, category_id = null, days }) {
@@ -51,11 +52,11 @@ Classify: STAR (high profit+velocity), WINNER (high profit), AVERAGE (moderate),
   },
 } satisfies Analysis<Performance, unknown>;
 
-/** The others are listed without an opinion. */
-const MOST_SENT = 50;
+/** Number of products that the language model rates. The others are listed with a default rating. */
+const MAX_SENT_PRODUCTS = 50;
 const RATINGS = ['STAR', 'WINNER', 'AVERAGE', 'DUD'] as const;
 
-const ANSWER = `{
+const ANSWER_FORMAT = `{
   "performance": [
     {
       "product_id": number,

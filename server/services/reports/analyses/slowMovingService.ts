@@ -15,7 +15,7 @@ import {
 import type { Analysis } from './analysisService.ts';
 import { amountIn, matchProducts, textIn, wordIn } from './modelAnswer.ts';
 
-/** What lies on the shelf and does not sell holds money that the shop could use. */
+/** Finds stock that sells slowly or not at all, and suggests clearance actions. */
 export const slowMoving = {
   name: 'slow_moving',
   days: { usual: 180, name: 'analysis_days' },
@@ -29,7 +29,7 @@ Data:${JSON.stringify(products.map(({ cost_price, ...product }) => product))}
 Return JSON:{"alerts":[{"product_id":n,"product_name":"s","risk":"SLOW|DEAD","days_of_inventory":n,"days_since_last_sale":n,"action":"markdown"}],"summary":{"count":n,"capital_locked":n}}`,
   temperature: 0.1,
   result(answer, products, scope) {
-    const [mostDays] = limitsOf(scope);
+    const [mostDays] = thresholdsOf(scope);
     const found = matchProducts(answer.alerts, products);
     return {
       location_id: scope.location_id ?? null,
@@ -43,7 +43,7 @@ Return JSON:{"alerts":[{"product_id":n,"product_name":"s","risk":"SLOW|DEAD","da
       })),
       summary: {
         count: found.length,
-        // The model knows no prices.
+        // Calculated here, because the prompt contains no prices.
         capital_locked: roundMoney(
           found.reduce((sum, [{ available, cost_price }]) => sum + available * (cost_price ?? 0), 0),
         ),
@@ -53,50 +53,50 @@ Return JSON:{"alerts":[{"product_id":n,"product_name":"s","risk":"SLOW|DEAD","da
 } satisfies Analysis<SlowProduct, unknown>;
 
 const RISKS = ['SLOW', 'DEAD'] as const;
-const MOST_SENT = 50;
-/** How long the stock of a product would last that does not sell at all. */
-const FOREVER = 9999;
+const MAX_SENT_PRODUCTS = 50;
+/** Days of inventory for a product without sales. */
+const UNLIMITED_DAYS = 9999;
 
-/** How many days the stock may last, and how long ago the last sale may be. */
-const limitsOf = ({ limits: [stock = 120, sale = 60] = [] }: AnalysisScope) => [stock, sale] as const;
+/** Thresholds: the days that the stock may last, and the days since the last sale. */
+const thresholdsOf = ({ limits: [stock = 120, sale = 60] = [] }: AnalysisScope) => [stock, sale] as const;
 
-type SlowProduct = ReturnType<typeof toAge>;
+type SlowProduct = ReturnType<typeof toSlowProduct>;
 
 type StockedProduct = NamedProduct & {
   available: number;
-  /** None when it did not sell in all these days. */
+  /** Null if nothing was sold in the period. */
   quantity: number | null;
   last_sale: string | null;
 };
 
 async function findSlowProducts(scope: AnalysisScope): Promise<SlowProduct[]> {
   const parameters = parametersOf(scope);
-  const rows = await db.select<StockedProduct>(productsWith(stockAndSales(scope), scope), parameters);
-  const [mostDays, longestPause] = limitsOf(scope);
+  const rows = await db.select<StockedProduct>(productsWith(stockAndSalesSql(scope), scope), parameters);
+  const [mostDays, mostDaysSinceSale] = thresholdsOf(scope);
   return rows
-    .map(row => toAge(row, scope.days, parameters.to))
+    .map(row => toSlowProduct(row, scope.days, parameters.to))
     .filter(
       ({ days_of_inventory, days_since_last_sale, daily_velocity }) =>
-        days_of_inventory >= mostDays || days_since_last_sale >= longestPause || daily_velocity === 0,
+        days_of_inventory >= mostDays || days_since_last_sale >= mostDaysSinceSale || daily_velocity === 0,
     )
     .toSorted((a, b) => b.available - a.available)
-    .slice(0, MOST_SENT);
+    .slice(0, MAX_SENT_PRODUCTS);
 }
 
-const stockAndSales = (scope: AnalysisScope) => `
+const stockAndSalesSql = (scope: AnalysisScope) => `
   SELECT stock.product_id, stock.available, sold.quantity, sold.last_sale
   FROM (${stockOf(scope)} HAVING available > 0) AS stock LEFT JOIN (
     SELECT items.product_id, SUM(${LINE_UNITS}) AS quantity, MAX(${saleTime()}) AS last_sale
     FROM ${paidLines(scope)} GROUP BY items.product_id
   ) AS sold ON sold.product_id = stock.product_id`;
 
-function toAge(row: StockedProduct, days: number, now: string) {
+function toSlowProduct(row: StockedProduct, days: number, now: string) {
   const velocity = days > 0 ? (row.quantity ?? 0) / days : 0;
   return {
     ...namesOfProduct(row),
     available: row.available,
     daily_velocity: roundTo(velocity, 2),
-    days_of_inventory: velocity > 0 ? roundTo(row.available / velocity, 0) : FOREVER,
+    days_of_inventory: velocity > 0 ? roundTo(row.available / velocity, 0) : UNLIMITED_DAYS,
     days_since_last_sale: row.last_sale ? Math.ceil(daysBetween(row.last_sale, now)) : days,
     cost_price: row.cost_price,
   };

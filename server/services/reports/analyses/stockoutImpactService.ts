@@ -25,7 +25,7 @@ import {
   wordIn,
 } from './modelAnswer.ts';
 
-/** What is sold out costs the shop something each day. */
+/** Estimates the revenue that is lost because products are out of stock. */
 export const stockoutImpact = {
   name: 'stockout',
   days: { usual: 90, name: 'analysis_days' },
@@ -37,7 +37,7 @@ export const stockoutImpact = {
 Data: ${JSON.stringify(products.map(toCandidate))}
 
 Return JSON:
-${ANSWER}
+${ANSWER_FORMAT}
 
 Set recovery_actions based on impact: for HIGH impact suggest reorder, safety stock; for MEDIUM suggest restock monitoring.`,
   result(answer, products, { location_id = null, days }) {
@@ -57,7 +57,7 @@ Set recovery_actions based on impact: for HIGH impact suggest reorder, safety st
   },
 } satisfies Analysis<SoldOut, unknown>;
 
-const ANSWER = `{
+const ANSWER_FORMAT = `{
   "impacts": [
     {
       "product_id": number,
@@ -75,25 +75,25 @@ const ANSWER = `{
   }
 }`;
 
-const MOST_SENT = 30;
-/** So many lines tell how a product sells. */
-const LATEST_LINES = 50;
-/** Nobody knows since when it is sold out: the loss is that of one day. */
+const MAX_SENT_PRODUCTS = 30;
+/** Number of latest sale lines from which the sales per day are calculated. */
+const MAX_LATEST_LINES = 50;
+/** The start of a stockout is not recorded, so the loss is calculated for one day. */
 const DAYS_SOLD_OUT = 1;
 
 type SoldOut = Awaited<ReturnType<typeof findSoldOut>>[number];
 
 type LatestSales = NamedProduct & {
-  /** At how many places there is none left. */
+  /** Number of locations without stock. */
   empty_places: number;
   quantity: number;
   first_sale: string;
   last_sale: string;
 };
 
-/** With what the latest sales of each product brought in a day. */
+/** Products without stock at a location, with the estimated loss, the highest first. */
 async function findSoldOut(scope: AnalysisScope) {
-  const rows = await db.select<LatestSales>(productsWith(latestSales(scope), scope), parametersOf(scope));
+  const rows = await db.select<LatestSales>(productsWith(latestSalesSql(scope), scope), parametersOf(scope));
   return rows
     .map(({ quantity, first_sale, last_sale, ...product }) => {
       const days = Math.ceil(daysBetween(first_sale, last_sale)) + 1;
@@ -101,11 +101,11 @@ async function findSoldOut(scope: AnalysisScope) {
       return { ...product, lost_revenue: roundTo(lost, 0) };
     })
     .toSorted((a, b) => b.lost_revenue - a.lost_revenue)
-    .slice(0, MOST_SENT);
+    .slice(0, MAX_SENT_PRODUCTS);
 }
 
-/** The latest sales of what is sold out somewhere. What never sold is missed by nobody. */
-const latestSales = (scope: AnalysisScope) => `
+/** Query for the latest sales of products without stock at some location. Products that never sold are left out. */
+const latestSalesSql = (scope: AnalysisScope) => `
   SELECT product_id, MAX(empty_places) AS empty_places, SUM(units) AS quantity,
     MIN(sold_at) AS first_sale, MAX(sold_at) AS last_sale
   FROM (
@@ -115,9 +115,9 @@ const latestSales = (scope: AnalysisScope) => `
       CROSS JOIN pos_sale_items AS items ON items.product_id = stock.product_id
       CROSS JOIN pos_sales AS sales ON sales.sale_id = items.sale_id
     WHERE ${arePaid(scope)}
-  ) AS latest WHERE age <= ${LATEST_LINES} GROUP BY product_id`;
+  ) AS latest WHERE age <= ${MAX_LATEST_LINES} GROUP BY product_id`;
 
-/** Short names keep the question small. */
+/** Short member names keep the prompt small. */
 const toCandidate = (product: SoldOut) => ({
   id: product.product_id,
   name: product.product_name,
