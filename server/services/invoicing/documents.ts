@@ -81,7 +81,7 @@ export async function requireCorrected(company: CompanyRecord, note: Note): Prom
   return invoice;
 }
 
-/** Prevents that a test document is sent as a real one, or changes a real one. */
+/** Prevents a test document from being sent as a real one, or from changing one. */
 export function requireSameEnvironment({ environment }: DocumentRecord, { dian_environment }: CompanyRecord) {
   if (environment === dian_environment) return;
   throw new HttpError(409, 'Este documento se envió en otro ambiente de la DIAN.');
