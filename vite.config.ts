@@ -1,7 +1,7 @@
 import { join, resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import { OLDEST_BROWSERS } from './client/app/older/browsers.ts';
+import { OLDEST_BROWSERS } from './client/app/polyfills/oldestBrowsers.ts';
 
 const BUILDS = {
   web: { folder: 'public/client', deploymentMode: 'web', serverAddress: '' },
@@ -18,7 +18,7 @@ const FILES = [
   // What the sign-in needs as well.
   {
     name: 'door',
-    test: /lucide|hook-form|icon.svg|shell.(Lang|records.(lists|rules)|ui.(Choices|Field|LazyDialog)\.)/,
+    test: /lucide|hook-form|icon.svg|shell.(Lang|records.(lists|validationRules)|ui.(Choices|Field|LazyDialog)\.)/,
   },
   { name: 'desk', test: /radix|bill.money|client.shell.(?!texts)/ },
 ];

@@ -7,7 +7,7 @@ import { Category } from '../server/model/catalog/category.ts';
 import { Product } from '../server/model/catalog/product.ts';
 import { ProductPresentation } from '../server/model/catalog/productPresentation.ts';
 import { bootstrapDatabase } from '../server/services/databaseBootstrap.ts';
-import { compare } from './support/measure.ts';
+import { compareWithBaseline } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 
 /** Overhead of the model layer, compared with the same prepared statements on the database driver. */
@@ -30,7 +30,7 @@ const columnsOf = ({ key, definition }: typeof Product | typeof Category | typeo
   [key, ...Object.keys(definition.columns)].join(', ');
 
 const byKey = driver.prepare(`SELECT ${columnsOf(Product)} FROM products WHERE product_id = ?`);
-await compare({
+await compareWithBaseline({
   name: 'Reading a row by its key through a model',
   calls: 5000,
   maxRatio: 3,
@@ -46,7 +46,7 @@ const presentations: StatementSync = driver.prepare(
   `SELECT ${columnsOf(ProductPresentation)} FROM product_presentations
    WHERE product_id IN (${Array(100).fill('?').join(', ')})`,
 );
-await compare({
+await compareWithBaseline({
   name: 'Reading a page of 100 rows with two relations',
   calls: 200,
   maxRatio: 2,

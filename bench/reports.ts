@@ -2,8 +2,8 @@
 import './support/largeDatabase.ts';
 import { performance } from 'node:perf_hooks';
 import { DatabaseSync } from 'node:sqlite';
-import { compareTill } from './support/busyTill.ts';
-import { middle, report } from './support/measure.ts';
+import { compareSaleTimes } from './support/compareSaleTimes.ts';
+import { medianBy, report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 import { send, server, signIn } from './support/server.ts';
 
@@ -55,7 +55,7 @@ async function measure({ name, path, sums, most }: (typeof cases)[number]) {
     const spent = await measureMs(() => send('GET', path));
     rounds.push({ floor, spent, ratio: spent / floor });
   }
-  const { floor, spent, ratio } = middle(rounds, round => round.ratio);
+  const { floor, spent, ratio } = medianBy(rounds, round => round.ratio);
   const times = `${spent.toFixed(0)} ms against ${floor.toFixed(0)} ms`;
   report(`${name}: ${ratio.toFixed(2)} times sums by hand (at most ${most}), ${times}`, ratio <= most);
 }
@@ -68,5 +68,5 @@ database.exec(`UPDATE pos_sales SET sale_date = datetime(sale_date, '-3 years')
 const name = 'The same where every register session holds a sale of another date';
 await measure({ name, path: year, sums: aYear, most: 3 });
 database.close();
-await compareTill('ask for the year again and again', [year]);
+await compareSaleTimes('ask for the year again and again', [year]);
 await server.kill();

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
-import { middle, report, timeOf } from './support/measure.ts';
+import { medianBy, report, timeOf } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 import { headers, openShop, openTerminal, post, send, server } from './support/server.ts';
 
@@ -162,7 +162,7 @@ async function timesOf(calls: number, works: readonly (() => unknown)[]): Promis
   for (let call = 0; call < calls; call += 1) {
     for (const [index, work] of works.entries()) times[index]?.push(await timeOf(1, work));
   }
-  return times.map(some => middle(some, time => time));
+  return times.map(some => medianBy(some, time => time));
 }
 
 async function measure() {

@@ -6,7 +6,7 @@ import './support/newDatabase.ts';
 import { findProgram } from '../tests/support/programs.ts';
 import { startEmptyMysql } from './support/emptyMysql.ts';
 import { report } from './support/measure.ts';
-import { moveServer, openShop, openTerminal, post, send, server } from './support/server.ts';
+import { openShop, openTerminal, post, restartServerWith, send, server } from './support/server.ts';
 
 /**
  * Number of statements for changing a saved sale, compared with a new sale. Each one is a round trip to the database.
@@ -16,7 +16,7 @@ const MAX_RATIO = 1.2;
 if (findProgram('mysql')) {
   const directory = mkdtempSync(join(tmpdir(), 'vantiro-statements-'));
   const { connection, settings, stop } = await startEmptyMysql(directory, 'statements');
-  await moveServer(settings);
+  await restartServerWith(settings);
   const shop = await openShop();
   const { location_id, payment_method_id } = shop;
   const { terminal_id } = await openTerminal(shop);

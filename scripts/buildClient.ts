@@ -1,14 +1,14 @@
 import { spawnSync } from 'node:child_process';
 import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { MARK, markOfSources } from './clientSources.ts';
+import { hashClientSources, SOURCES_HASH_FILE } from './clientSources.ts';
 
 /**
  * Builds the web client in a temporary folder, which replaces the previous build once complete: the next start would
  * take a partial build for a complete one.
  */
 const folder = resolve('public/client.new');
-const mark = markOfSources();
+const mark = hashClientSources();
 const build = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', folder];
 const { status, signal, stderr } = spawnSync(process.execPath, build, {
   stdio: ['ignore', 'inherit', 'pipe'],
@@ -23,6 +23,6 @@ if (status !== 0) {
   console.error(reason ? `Vantiro cannot build its client: ${reason}.` : stderr);
   process.exit(1);
 }
-writeFileSync(`${folder}/${MARK}`, mark);
+writeFileSync(`${folder}/${SOURCES_HASH_FILE}`, mark);
 rmSync('public/client', { recursive: true, force: true });
 renameSync(folder, 'public/client');

@@ -11,13 +11,13 @@ const SOURCES = [
 ];
 
 /** File in the built client that contains the hash of its sources. The server does not serve dotfiles. */
-export const MARK = '.sources';
+export const SOURCES_HASH_FILE = '.sources';
 
 /**
  * Hash of all files that the client is built from. Modification times are no alternative: files from an archive may be
  * older than the last build.
  */
-export function markOfSources(): string {
+export function hashClientSources(): string {
   const files = globSync(SOURCES, { exclude: ['public/client*', 'server/uploads'] });
   const digest = createHash('sha256');
   for (const file of files.sort()) digest.update(`${file}\0`).update(readFileSync(file));

@@ -1,11 +1,11 @@
 import { loadEnvironmentFile } from '../server/config/environmentFile.ts';
 import { settings } from '../server/config/settings.ts';
-import { orStop } from './orStop.ts';
+import { exitOnError } from './exitOnError.ts';
 
 /** Creates or completes the tables, first roles and permissions of a MySQL or MariaDB schema. */
-orStop(loadEnvironmentFile);
+exitOnError(loadEnvironmentFile);
 process.env.DB_DIALECT = 'mysql';
-const { database, host, port } = orStop(() => settings.database.server);
+const { database, host, port } = exitOnError(() => settings.database.server);
 const { db } = await import('../server/lib/database.ts');
 const { bootstrapDatabase } = await import('../server/services/databaseBootstrap.ts');
 

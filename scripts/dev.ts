@@ -2,12 +2,12 @@ import { spawn } from 'node:child_process';
 import { createServer } from 'vite';
 import { completeEnvironmentFile, loadEnvironmentFile } from '../server/config/environmentFile.ts';
 import { settings } from '../server/config/settings.ts';
-import { orStop } from './orStop.ts';
+import { exitOnError } from './exitOnError.ts';
 
-orStop(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
+exitOnError(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
 process.env.RUN_MODE ??= 'development';
-orStop(loadEnvironmentFile);
-const address = `http://localhost:${orStop(() => settings.port)}`;
+exitOnError(loadEnvironmentFile);
+const address = `http://localhost:${exitOnError(() => settings.port)}`;
 
 const server = spawn(process.execPath, ['--watch', '--watch-preserve-output', 'server/bin/www.ts'], {
   stdio: 'inherit',

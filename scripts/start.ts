@@ -1,19 +1,19 @@
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { completeEnvironmentFile } from '../server/config/environmentFile.ts';
-import { MARK, markOfSources } from './clientSources.ts';
-import { orStop } from './orStop.ts';
+import { hashClientSources, SOURCES_HASH_FILE } from './clientSources.ts';
+import { exitOnError } from './exitOnError.ts';
 
-orStop(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
+exitOnError(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
 if (isClientStale()) {
-  orStop(() => requireWritable('public'));
+  exitOnError(() => requireWritable('public'));
   await import('./buildClient.ts');
 }
 await import('../server/bin/www.ts');
 
 function isClientStale() {
-  const mark = `public/client/${MARK}`;
-  return !existsSync(mark) || readFileSync(mark, 'utf8') !== markOfSources();
+  const mark = `public/client/${SOURCES_HASH_FILE}`;
+  return !existsSync(mark) || readFileSync(mark, 'utf8') !== hashClientSources();
 }
 
 function requireWritable(folder: string) {

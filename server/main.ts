@@ -32,15 +32,15 @@ async function start() {
 
   log('loading the application');
   const { app, endOnSignal } = await import('./app.ts');
-  const { guardLog } = await import('./utils/logger.ts');
-  guardLog();
+  const { replaceConsole } = await import('./utils/logger.ts');
+  replaceConsole();
   endOnSignal();
 
   log('loading the database');
   const { db } = await import('./lib/database.ts');
   const { bootstrapDatabase, ensureTables } = await import('./services/databaseBootstrap.ts');
   const { removeLegacyMobileSeed } = await import('./migrations/removeLegacyMobileSeed.ts');
-  const { keepForgetting } = await import('./services/oldRequestService.ts');
+  const { runRequestCleanup: keepForgetting } = await import('./services/requestCleanupService.ts');
   const prepare = async () => {
     log('ensuring mobile database');
     await ensureTables();

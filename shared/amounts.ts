@@ -8,7 +8,7 @@ export function roundTo(value: number, places: number): number {
 export const roundQuantity = (quantity: number) => roundTo(quantity, 6);
 
 /** Smallest quantity that `roundQuantity` does not round to zero. */
-export const LEAST_QUANTITY = 0.000001;
+export const MIN_QUANTITY = 0.000001;
 
 /** Rounds to the decimals of a unit. Smaller quantities keep their decimals, so that a remainder can be sold. */
 export const roundMeasured = (quantity: number, places: number) =>
@@ -53,7 +53,7 @@ export function totalsOf(lines: readonly LineAmounts[], beside: DiscountAndTax) 
 }
 
 /** Discount and tax on the sale itself: the stored totals of the sale minus the amounts of its lines. */
-export function amountsBesideLines(sale: DiscountAndTax, lines: readonly DiscountAndTax[]): DiscountAndTax {
+export function saleLevelAmounts(sale: DiscountAndTax, lines: readonly DiscountAndTax[]): DiscountAndTax {
   const beside = (name: keyof DiscountAndTax) =>
     roundMoney(lines.reduce((left, line) => left - line[name], sale[name]));
   return { discount: beside('discount'), tax: beside('tax') };

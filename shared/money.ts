@@ -7,12 +7,12 @@ import { roundMoney, roundTo } from './amounts.ts';
 export const digitsOf = (currency: string) => (currency === 'COP' ? 0 : 2);
 
 /** Rounds an amount as it is displayed: pesos have no cents. */
-export const asWritten = (amount: number, currency: string) =>
+export const roundToCurrency = (amount: number, currency: string) =>
   roundTo(roundMoney(amount), digitsOf(currency));
 
 /** Difference of two amounts as displayed: zero if both look the same. */
 export const difference = (amount: number, other: number, currency: string) =>
-  roundMoney(asWritten(amount, currency) - asWritten(other, currency));
+  roundMoney(roundToCurrency(amount, currency) - roundToCurrency(other, currency));
 
 const LOCALES: Record<string, string> = {
   COP: 'es-CO',
@@ -54,7 +54,7 @@ export function formatMoney(
   const amount = typeof value === 'string' ? Number.parseFloat(value) : (value ?? Number.NaN);
   if (Number.isNaN(amount)) return '—';
   try {
-    return moneyFormat(currency, maxDigits).format(maxDigits ? amount : asWritten(amount, currency));
+    return moneyFormat(currency, maxDigits).format(maxDigits ? amount : roundToCurrency(amount, currency));
   } catch {
     return `${currency} ${amount.toFixed(2)}`;
   }

@@ -2,11 +2,11 @@
 export const FULL_ACCESS_ROLE_NAMES: readonly string[] = ['admin', 'maestro', 'superadmin'];
 
 /** Resources of the screens from which a sale starts. */
-export const WAY_TO_SELL: readonly string[] = ['posTerminals', 'posOrders'];
+export const SALE_SCREEN_RESOURCES: readonly string[] = ['posTerminals', 'posOrders'];
 
 /** Resources that the sale screen reads, such as registers, products and clients. */
-export const READ_TO_SELL: readonly string[] = [
-  ...WAY_TO_SELL,
+export const SALE_READ_RESOURCES: readonly string[] = [
+  ...SALE_SCREEN_RESOURCES,
   'posRegisters',
   'posRegisterSessions',
   'products',
@@ -20,7 +20,7 @@ export const READ_TO_SELL: readonly string[] = [
 type Granted = (resource: string, action: string) => boolean;
 
 /** Adds implied permissions: users who can create sales can also read the given resources. */
-export const withReadingToSell =
+export const withImpliedReadRights =
   (isGranted: Granted, readToSell: readonly string[]): Granted =>
   (resource, action) =>
     isGranted(resource, action) ||

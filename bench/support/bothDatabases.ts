@@ -2,7 +2,7 @@
 import './largeDatabase.ts';
 import { findProgram } from '../../tests/support/programs.ts';
 import { startLargeMysql } from './largeMysql.ts';
-import { moveServer, server, signIn } from './server.ts';
+import { restartServerWith, server, signIn } from './server.ts';
 
 /** Measures the large shop on SQLite, and then on MariaDB if it is installed. */
 export async function onBothDatabases(measure: (database: 'SQLite' | 'MariaDB') => Promise<void>) {
@@ -10,7 +10,7 @@ export async function onBothDatabases(measure: (database: 'SQLite' | 'MariaDB') 
   await measure('SQLite');
   if (findProgram('mysql')) {
     const database = await startLargeMysql();
-    await moveServer(database.settings);
+    await restartServerWith(database.settings);
     await measure('MariaDB');
     await database.stop();
   } else console.log('  MariaDB is not installed and was skipped');

@@ -3,10 +3,10 @@ import { routesOf } from '../../tests/support/routes.ts';
 
 const { app } = await import('../../server/app.ts');
 const { db } = await import('../../server/lib/database.ts');
-const { LONGEST_TEXT, NOW } = await import('../../server/lib/model/column.ts');
+const { MAX_TEXT_BYTES, NOW } = await import('../../server/lib/model/column.ts');
 const { toStored } = await import('../../server/lib/model/values.ts');
 const modelRegistry = await import('../../server/model/index.ts');
-const { learnForms } = await import('./wantedForms.ts');
+const { learnForms } = await import('./learnForms.ts');
 
 type AnyModel = import('../../server/lib/model/model.ts').AnyModel;
 type Column = AnyModel['definition']['columns'][string];
@@ -27,7 +27,7 @@ const models = Object.values<AnyModel>(modelRegistry).filter(({ table }) => !SHA
 /** Key of the first new row, by model name and by key column. The rows of all tables refer to each other in order. */
 const firstKeys = new Map<string, number>();
 for (const { name, table, key } of models) {
-  const [newest] = await db.lists(`SELECT MAX(${key}) FROM ${table}`);
+  const [newest] = await db.selectArrays(`SELECT MAX(${key}) FROM ${table}`);
   firstKeys.set(name, Number(newest?.[0]) + 1);
   firstKeys.set(key, Number(newest?.[0]) + 1);
 }
@@ -96,7 +96,7 @@ function columnValueOf(name: string, column: Column, row: number) {
   if (parent !== undefined) return details.reference?.model === 'Location' ? parent : parent + row;
   if (details.stored) return null;
   if (name === 'quantity') return 1000;
-  if (type.kind === 'longText') return 'x'.repeat(row % LONG_TEXT_INTERVAL ? 10 : LONGEST_TEXT);
+  if (type.kind === 'longText') return 'x'.repeat(row % LONG_TEXT_INTERVAL ? 10 : MAX_TEXT_BYTES);
   if (type.kind === 'json') return '[]';
   if (details.default !== undefined && details.default !== NOW) {
     return toStored(column, details.default, db.dialect);

@@ -13,6 +13,7 @@ const [generator = '', ...others] = ['largeShop.ts', 'largeShopSales.ts'].map(na
   join(import.meta.dirname, name),
 );
 const version = hash('sha256', [generator, ...others].map(file => readFileSync(file, 'utf8')).join());
-export const keptShop = join(tmpdir(), `vantiro-large-shop-${version.slice(0, 12)}.sqlite`);
-if (!existsSync(keptShop)) execFileSync(process.execPath, [generator, keptShop], { stdio: 'inherit' });
-copyFileSync(keptShop, databaseFile, constants.COPYFILE_FICLONE);
+export const cachedShopFile = join(tmpdir(), `vantiro-large-shop-${version.slice(0, 12)}.sqlite`);
+if (!existsSync(cachedShopFile))
+  execFileSync(process.execPath, [generator, cachedShopFile], { stdio: 'inherit' });
+copyFileSync(cachedShopFile, databaseFile, constants.COPYFILE_FICLONE);

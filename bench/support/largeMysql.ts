@@ -4,10 +4,10 @@ import { Readable } from 'node:stream';
 import type { Connection } from 'mysql2/promise';
 import { startMariadb } from '../../tests/support/mariadb.ts';
 import { end, startEmptyMysql } from './emptyMysql.ts';
-import { keptShop } from './largeDatabase.ts';
+import { cachedShopFile } from './largeDatabase.ts';
 
 const DB_NAME = 'large_shop';
-const cachedFolder = keptShop.replace(/\.sqlite$/, '-mariadb');
+const cachedFolder = cachedShopFile.replace(/\.sqlite$/, '-mariadb');
 
 /** Starts a MariaDB server with the same large shop. Cached between runs, because copying it takes some minutes. */
 export async function startLargeMysql() {
@@ -26,7 +26,7 @@ async function copyShop(directory: string) {
   const { connection, stop } = await startEmptyMysql(directory, DB_NAME, ['--innodb-buffer-pool-size=1G']);
   // With both checks off, the server loads an empty table in bulk and sorts its indexes once.
   await connection.query('SET unique_checks = 0, foreign_key_checks = 0');
-  const source = new DatabaseSync(keptShop, { readOnly: true });
+  const source = new DatabaseSync(cachedShopFile, { readOnly: true });
   const [tables] = await connection.query({ sql: 'SHOW TABLES', rowsAsArray: true });
   for (const [table] of tables as string[][]) {
     await connection.query(`TRUNCATE ${table}`);

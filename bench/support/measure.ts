@@ -21,13 +21,13 @@ interface Comparison {
  * Compares a function with its baseline by their median ratio. Alternates between them, because other processes may
  * disturb the machine.
  */
-export async function compare({ name, floor, work, calls, maxRatio }: Comparison): Promise<void> {
+export async function compareWithBaseline({ name, floor, work, calls, maxRatio }: Comparison): Promise<void> {
   const rounds = [];
   for (let round = 0; round < 9; round += 1) {
     const [least, spent] = [await timeOf(calls, floor), await timeOf(calls, work)];
     rounds.push({ least, spent, ratio: spent / least });
   }
-  const { least, spent, ratio } = middle(rounds, round => round.ratio);
+  const { least, spent, ratio } = medianBy(rounds, round => round.ratio);
   const times = `${spent.toFixed(1)} µs against ${least.toFixed(1)} µs`;
   report(`${name}: ${ratio.toFixed(2)} times the floor (at most ${maxRatio}), ${times}`, ratio <= maxRatio);
 }
@@ -38,7 +38,7 @@ export function report(line: string, isGood: boolean): void {
   if (!isGood) process.exitCode = 1;
 }
 
-export function middle<Item>(items: Item[], measure: (item: Item) => number): Item {
+export function medianBy<Item>(items: Item[], measure: (item: Item) => number): Item {
   const sorted = items.toSorted((a, b) => measure(a) - measure(b));
   return sorted[Math.floor(sorted.length / 2)] as Item;
 }

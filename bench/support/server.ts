@@ -11,7 +11,7 @@ const startBenchServer = async (database: Record<string, string>) =>
 export let server = await startBenchServer({ DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile });
 
 /** Replaces the server by one on another database. */
-export async function moveServer(database: Record<string, string>): Promise<void> {
+export async function restartServerWith(database: Record<string, string>): Promise<void> {
   await server.kill();
   server = await startBenchServer(database);
 }

@@ -18,7 +18,7 @@ export async function openTill() {
 }
 
 /** Requests of the till while it sells, and requests of users who open lists and the dashboard. */
-export const questionsOf = ({ location_id, sale }: Till) => ({
+export const tillRequestsOf = ({ location_id, sale }: Till) => ({
   till: [
     () => send('GET', `/api/products/dropdown/all?location_id=${location_id}`),
     () => post('/api/pos-cash/sales', sale),
@@ -41,12 +41,12 @@ export async function timesOf(questions: (() => Promise<unknown>)[], isOver: () 
 
 /** Longest response time of the till and the lists, in milliseconds. */
 export async function longestWait(shop: Till, isOver: () => boolean): Promise<number> {
-  const { till, lists } = questionsOf(shop);
+  const { till, lists } = tillRequestsOf(shop);
   return Math.max(...(await timesOf([...till, ...lists], isOver)));
 }
 
 /** Returns a function that is true after so many milliseconds. */
-export function after(time: number) {
+export function stopAfter(time: number) {
   const end = performance.now() + time;
   return () => performance.now() > end;
 }

@@ -1,7 +1,7 @@
 import { History } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../shell/records/lists.ts';
-import { useReading } from '../shell/records/useReading.ts';
+import { useApiQuery } from '../shell/records/useApiQuery.ts';
 import { useDateTime } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Tone } from '../shell/ui/classes.ts';
@@ -9,8 +9,8 @@ import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { Options } from '../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
-import { plainText } from '../shell/values/plainText.ts';
-import type { Activity } from './people.ts';
+import { foldText } from '../shell/values/foldText.ts';
+import type { Activity } from './accessTypes.ts';
 
 const PATH = '/activities';
 
@@ -25,7 +25,7 @@ export default function ActivitiesScreen() {
   /** The codes whose labels contain the search text: the log stores codes, but the user searches for labels. */
   const findCodes = (search: string) =>
     [...(actions.data ?? []), ...(entityTypes.data ?? [])]
-      .filter(code => plainText(labelOf(code)).includes(plainText(search)))
+      .filter(code => foldText(labelOf(code)).includes(foldText(search)))
       .join();
   const list = useList<Activity>(PATH, {
     parameters: { action, entity_type },
@@ -130,7 +130,7 @@ function ActivityActionBadge({ action }: { action: string }) {
 
 /** The codes that occur in the company's log. */
 const useUsedCodes = (column: 'actions' | 'entity-types') =>
-  useReading<string[]>(`${PATH}/filters/${column}`, { staleTime: 300_000 });
+  useApiQuery<string[]>(`${PATH}/filters/${column}`, { staleTime: 300_000 });
 
 interface CodeFilterProps {
   used: ReturnType<typeof useUsedCodes>;

@@ -1,10 +1,10 @@
 import { useForm } from 'react-hook-form';
-import { useChange } from '../shell/records/changes.ts';
-import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
+import { useOutboxMutation } from '../shell/outbox/useOutboxMutation.ts';
+import { fieldsOf, rulesOf } from '../shell/records/validationRules.ts';
 import { currentSession, renewToken } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
 import { PasswordField } from './PasswordField.tsx';
 
 const EMPTY = { current_password: '', new_password: '', confirm_password: '' };
@@ -15,7 +15,7 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
   const form = useForm({ defaultValues: EMPTY });
   const field = fieldsOf(form);
   const oldToken = currentSession()?.token ?? '';
-  const change = useChange<typeof EMPTY, { token: string }>({
+  const change = useOutboxMutation<typeof EMPTY, { token: string }>({
     change: ({ current_password, new_password }) => ({
       method: 'PUT',
       path: '/auth/change-password',
@@ -39,16 +39,16 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <PasswordField
-        {...asked(t, 'modals.changePassword.currentPassword')}
+        {...fieldTexts(t, 'modals.changePassword.currentPassword')}
         autoComplete="current-password"
         {...field('current_password', required)}
       />
       <PasswordField
-        {...asked(t, 'modals.changePassword.newPassword')}
+        {...fieldTexts(t, 'modals.changePassword.newPassword')}
         {...field('new_password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
       />
       <PasswordField
-        {...asked(t, 'modals.changePassword.confirmPassword')}
+        {...fieldTexts(t, 'modals.changePassword.confirmPassword')}
         {...field('confirm_password', {
           validate: (text, { new_password }) =>
             text ? text === new_password || t('validation.passwordsDoNotMatch') : t('validation.required'),

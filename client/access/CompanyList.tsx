@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { pictureAddress } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
-import { Choice } from '../shell/ui/Choices.tsx';
+import { RadioGroup } from '../shell/ui/Choices.tsx';
 import { LazyDialog } from '../shell/ui/LazyDialog.tsx';
 import type { LoginCompany } from './loginCompanies.ts';
 
@@ -31,7 +31,7 @@ export function CompanyList({ companies, search, hasMore, onChoose }: CompanyLis
 
   return (
     <>
-      <Choice
+      <RadioGroup
         label={t('auth.login.companySelectTitle')}
         look="tabs"
         options={(['active', 'inactive'] as const).map(value => ({

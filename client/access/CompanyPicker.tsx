@@ -6,7 +6,7 @@ import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 import { Skeleton } from '../shell/ui/Signs.tsx';
 import { CompanyList } from './CompanyList.tsx';
-import { type LoginCompany, useFoundCompanies, type useLoginCompanies } from './loginCompanies.ts';
+import { type LoginCompany, useCompanySearch, type useLoginCompanies } from './loginCompanies.ts';
 
 interface CompanyPickerProps {
   list: ReturnType<typeof useLoginCompanies>;
@@ -61,7 +61,7 @@ function FirstStep() {
 function Companies({ list, onChoose }: Pick<CompanyPickerProps, 'list' | 'onChoose'>) {
   const { t } = useTexts();
   const search = useSearchField();
-  const found = useFoundCompanies(search.text);
+  const found = useCompanySearch(search.text);
   const companies = search.text ? found.data : list.companies;
   return (
     <>

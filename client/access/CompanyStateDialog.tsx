@@ -1,5 +1,5 @@
 import { useForm } from 'react-hook-form';
-import { useDeed } from '../shell/records/changes.ts';
+import { useNotifyingMutation } from '../shell/outbox/useOutboxMutation.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextField } from '../shell/ui/Field.tsx';
@@ -25,7 +25,7 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
       method: 'POST',
       body: { email, password },
     });
-  const change = useDeed(requestChange, {
+  const change = useNotifyingMutation(requestChange, {
     done: t(`auth.login.${outcome}`),
     doneNote: t(`auth.login.${outcome}Desc`),
     failed: t('auth.login.companyActionFailed'),

@@ -6,18 +6,18 @@ import { isRecipient } from '../../shared/email.ts';
 import { toastService } from '../shell/notifications.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
-import { leaveSubmitted } from '../shell/ui/presses.ts';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
+import { moveFocusAfterSubmit } from '../shell/ui/guardPresses.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
-import { Door } from './Door.tsx';
+import { PublicLayout } from './PublicLayout.tsx';
 
 /** Request form for the desktop app. The download link is only sent by e-mail. */
 export default function DownloadScreen() {
   const { t } = useTexts();
   return (
-    <Door isWide>
+    <PublicLayout isWide>
       <div>
         <Link className="button quiet" to="/">
           <ArrowLeft aria-hidden />
@@ -28,7 +28,7 @@ export default function DownloadScreen() {
         <p>{t('download.note')}</p>
       </div>
       <RequestForm />
-    </Door>
+    </PublicLayout>
   );
 }
 
@@ -39,7 +39,7 @@ function RequestForm() {
     mutationFn: (body: object) => requestPublicly('/download-links/email', { method: 'POST', body }),
     onSuccess: () => {
       toastService.success(t('download.received'), t('download.receivedDesc'));
-      leaveSubmitted();
+      moveFocusAfterSubmit();
     },
     onError: ({ message }) => toastService.error(t('download.failed'), message),
   });
@@ -58,7 +58,7 @@ function RequestForm() {
         <strong>{t('download.platform')}</strong>
         <p>{t('download.platformNote')}</p>
       </Notice>
-      <TextField {...asked(t, 'download.name')} autoComplete="name" {...form.register('name')} />
+      <TextField {...fieldTexts(t, 'download.name')} autoComplete="name" {...form.register('name')} />
       <TextField
         label={t('download.email')}
         placeholder="juan@mitienda.example"

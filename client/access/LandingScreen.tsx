@@ -3,7 +3,7 @@ import { toastService } from '../shell/notifications.ts';
 import { isWebDeployment, needsServerReadinessCheck, resetToFrontOnlyMode } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
-import { Door } from './Door.tsx';
+import { PublicLayout } from './PublicLayout.tsx';
 
 export default function LandingScreen() {
   const { t } = useTexts();
@@ -20,7 +20,7 @@ export default function LandingScreen() {
   };
 
   return (
-    <Door>
+    <PublicLayout>
       <section className="card">
         <div>
           <p className="note">{t('auth.public.eyebrow')}</p>
@@ -37,6 +37,6 @@ export default function LandingScreen() {
           {t('auth.public.signIn')}
         </Button>
       </section>
-    </Door>
+    </PublicLayout>
   );
 }

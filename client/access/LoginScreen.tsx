@@ -5,8 +5,8 @@ import { isWebDeployment, needsServerReadinessCheck } from '../shell/start/devic
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { CompanyPicker } from './CompanyPicker.tsx';
-import { Door } from './Door.tsx';
 import { type LoginCompany, useLoginCompanies } from './loginCompanies.ts';
+import { PublicLayout } from './PublicLayout.tsx';
 import { SignInForm } from './SignInForm.tsx';
 
 export default function LoginScreen() {
@@ -27,7 +27,7 @@ export default function LoginScreen() {
   if (!needsServerReadinessCheck()) return <Navigate to="/" replace />;
   const status = !isConfirmed && <CompaniesStatus {...list} />;
   return (
-    <Door>
+    <PublicLayout>
       {company ? (
         <SignInForm
           company={company}
@@ -44,7 +44,7 @@ export default function LoginScreen() {
           {t('auth.public.workNetwork')}
         </Link>
       )}
-    </Door>
+    </PublicLayout>
   );
 }
 

@@ -2,7 +2,7 @@ import { Copy } from 'lucide-react';
 import { toastService } from '../shell/notifications.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
-import { useNetwork } from './network/useNetwork.ts';
+import { useServerAddresses } from './network/useServerAddresses.ts';
 import './access.css';
 
 const QR_CODE_WIDTH = 176;
@@ -10,7 +10,7 @@ const QR_CODE_WIDTH = 176;
 /** Invites another device of the shop to this server: its address as text and as a QR code. */
 export function NetworkInvitation() {
   const { t } = useTexts();
-  const { data } = useNetwork(QR_CODE_WIDTH);
+  const { data } = useServerAddresses(QR_CODE_WIDTH);
   if (!data) return null;
   const copy = async () => {
     await navigator.clipboard.writeText(data.primary_url);

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useDeed } from '../shell/records/changes.ts';
+import { useNotifyingMutation } from '../shell/outbox/useOutboxMutation.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextField } from '../shell/ui/Field.tsx';
@@ -26,7 +26,7 @@ export default function PasswordRecoveryDialog(props: PasswordRecoveryDialogProp
     });
     if (data.deliveredBy !== 'admin_portal_email') throw new Error(t('auth.recovery.notSent'));
   };
-  const recovery = useDeed(requestRecovery, {
+  const recovery = useNotifyingMutation(requestRecovery, {
     done: t('auth.recovery.sent'),
     doneNote: t('auth.recovery.sentDesc'),
     failed: t('auth.recovery.failed'),

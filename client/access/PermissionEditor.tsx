@@ -2,12 +2,17 @@ import { Lock } from 'lucide-react';
 import { useState } from 'react';
 import { usePermissions } from '../shell/session/permissions.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Check } from '../shell/ui/Choices.tsx';
+import { Checkbox } from '../shell/ui/Choices.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Notice } from '../shell/ui/Signs.tsx';
-import type { PermissionResource } from './people.ts';
-import { choose, findGroups, keysOf, type PermissionGroup } from './permissionCatalog.ts';
+import type { PermissionResource } from './accessTypes.ts';
+import {
+  filterPermissionGroups,
+  type PermissionGroup,
+  permissionIdsOf,
+  updateSelection,
+} from './permissionCatalog.ts';
 
 interface PermissionEditorProps {
   groups: readonly PermissionGroup[];
@@ -22,11 +27,11 @@ interface PermissionEditorProps {
 export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }: PermissionEditorProps) {
   const { t, wordFor } = useTexts();
   const [typed, type] = useState('');
-  const found = findGroups(groups, typed, wordFor);
-  const all = findGroups(groups).flatMap(({ resources }) => resources);
+  const found = filterPermissionGroups(groups, typed, wordFor);
+  const all = filterPermissionGroups(groups).flatMap(({ resources }) => resources);
   const access = isFull ? 'fullAccess' : 'customAccess';
   const countOf = (resources: readonly PermissionResource[]) => {
-    const keys = keysOf(resources);
+    const keys = permissionIdsOf(resources);
     return `${keys.filter(key => chosen.includes(key)).length}/${keys.length}`;
   };
   return (
@@ -62,7 +67,7 @@ export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }
               resource={resource}
               chosen={chosen}
               isLocked={isFull}
-              onChoose={(keys, isWanted) => onChoose(choose(chosen, keys, isWanted))}
+              onChoose={(keys, isWanted) => onChoose(updateSelection(chosen, keys, isWanted))}
             />
           ))}
         </section>
@@ -111,7 +116,7 @@ function ResourcePermissions({ resource, chosen, isLocked, onChoose }: ResourceP
   const count = keys.filter(key => chosen.includes(key)).length;
   return (
     <fieldset disabled={isLocked}>
-      <Check
+      <Checkbox
         label={label}
         note={wordFor(resource.description)}
         checked={count > 0 && count === keys.length}
@@ -124,7 +129,7 @@ function ResourcePermissions({ resource, chosen, isLocked, onChoose }: ResourceP
           const { permission_id, name } = permission;
           const action = wordFor(permission.label);
           return (
-            <Check
+            <Checkbox
               key={name}
               label={action}
               aria-label={`${label} · ${action}`}

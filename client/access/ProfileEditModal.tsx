@@ -1,9 +1,9 @@
-import { useRecordForm } from '../shell/records/recordForm.ts';
+import { useRecordForm } from '../shell/records/useRecordForm.ts';
 import { refreshProfile } from '../shell/session/profileRefresh.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
 
 export function ProfileEditModal({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
@@ -27,7 +27,7 @@ export function ProfileEditModal({ onClose }: { onClose: () => void }) {
     <FormDialog {...dialog}>
       <TextField
         isWhole
-        {...asked(t, 'modals.profile.fullName', '*')}
+        {...fieldTexts(t, 'modals.profile.fullName', '*')}
         autoComplete="name"
         maxLength={255}
         {...field('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
@@ -35,7 +35,7 @@ export function ProfileEditModal({ onClose }: { onClose: () => void }) {
       <TextField
         isWhole
         type="email"
-        {...asked(t, 'modals.profile.email', '*')}
+        {...fieldTexts(t, 'modals.profile.email', '*')}
         autoComplete="email"
         maxLength={255}
         {...field('email', { ...required, ...email })}

@@ -1,6 +1,6 @@
 import { KeyRound, Pencil } from 'lucide-react';
 import { useState } from 'react';
-import { useReading } from '../shell/records/useReading.ts';
+import { useApiQuery } from '../shell/records/useApiQuery.ts';
 import { useDate } from '../shell/session/companySettings.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
@@ -8,7 +8,7 @@ import type { SignedInUser } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { DetailsList } from '../shell/ui/DetailsList.tsx';
-import { Badge, Unread } from '../shell/ui/Signs.tsx';
+import { Badge, LoadingOrFailure } from '../shell/ui/Signs.tsx';
 import { ChangePasswordModal } from './ChangePasswordModal.tsx';
 import { ProfileEditModal } from './ProfileEditModal.tsx';
 import './access.css';
@@ -18,7 +18,7 @@ export default function ProfileScreen() {
   const [open, setOpen] = useState<'profile' | 'password'>();
   const close = () => setOpen(undefined);
   const mayEdit = useRights('profile', { withCashiers: true }).update;
-  const profile = useReading<SignedInUser>('/auth/profile');
+  const profile = useApiQuery<SignedInUser>('/auth/profile');
   const { data } = profile;
   return (
     <section className="card profile stack">
@@ -41,7 +41,7 @@ export default function ProfileScreen() {
           </div>
         </>
       ) : (
-        <Unread of={profile} />
+        <LoadingOrFailure of={profile} />
       )}
       {open === 'profile' && <ProfileEditModal onClose={close} />}
       {open === 'password' && <ChangePasswordModal onClose={close} />}

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { type RegisterOptions, type UseFormReturn, useForm } from 'react-hook-form';
 import { Link, useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
-import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../shell/records/validationRules.ts';
 import { RequestError, requestPublicly } from '../shell/session/api.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
 import { isWebDeployment, markLocalCompanyCreated } from '../shell/start/device.ts';
@@ -13,8 +13,8 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { classes } from '../shell/ui/classes.ts';
 import { TextField } from '../shell/ui/Field.tsx';
-import { Door } from './Door.tsx';
-import { becomeOwnServer } from './ownServer.ts';
+import { PublicLayout } from './PublicLayout.tsx';
+import { switchToOwnServer } from './switchToOwnServer.ts';
 
 const EMPTY = { fullName: '', username: '', companyName: '', email: '', password: '', confirmPassword: '' };
 type Field = keyof typeof EMPTY;
@@ -90,7 +90,7 @@ export default function RegisterScreen() {
   const isLast = index === STEPS.length - 1;
   const canSubmit = useDelayedSubmit(isLast);
 
-  useEffect(becomeOwnServer, []);
+  useEffect(switchToOwnServer, []);
 
   const registration = useMutation({
     mutationFn: register,
@@ -123,7 +123,7 @@ export default function RegisterScreen() {
 
   const stepText = t('auth.register.stepOf', { current: index + 1, total: STEPS.length });
   return (
-    <Door>
+    <PublicLayout>
       <form className="card" onSubmit={event => event.preventDefault()} noValidate>
         <div>
           <p className="note">
@@ -174,7 +174,7 @@ export default function RegisterScreen() {
           {t('auth.register.haveAccount')} <Link to="/login">{t('auth.register.signIn')}</Link>
         </p>
       </form>
-    </Door>
+    </PublicLayout>
   );
 }
 

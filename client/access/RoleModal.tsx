@@ -1,13 +1,13 @@
-import { together } from '../shell/records/lists.ts';
-import { useRecordForm } from '../shell/records/recordForm.ts';
-import { filled } from '../shell/records/rules.ts';
+import { combineQueries } from '../shell/records/lists.ts';
+import { useRecordForm } from '../shell/records/useRecordForm.ts';
+import { requireText } from '../shell/records/validationRules.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
+import type { Role } from './accessTypes.ts';
 import { PermissionEditor } from './PermissionEditor.tsx';
-import type { Role } from './people.ts';
-import { keysOf, usePermissionCatalog } from './permissionCatalog.ts';
+import { permissionIdsOf, usePermissionCatalog } from './permissionCatalog.ts';
 import './access.css';
 
 const EMPTY = { name: '', description: '', permission_ids: [] as number[] };
@@ -32,20 +32,20 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
   const { name, permission_ids } = form.watch();
   // Full access depends on the name alone. The selection is kept for the case that the user types another name.
   const isFull = hasFullAccess(name);
-  const everything = keysOf(groups.flatMap(({ resources }) => resources));
+  const everything = permissionIdsOf(groups.flatMap(({ resources }) => resources));
   return (
-    <FormDialog {...dialog} className="role-dialog" record={together(dialog.record, catalog)}>
+    <FormDialog {...dialog} className="role-dialog" record={combineQueries(dialog.record, catalog)}>
       <TextField
         isWhole
-        {...asked(t, 'modals.role.roleName', '*')}
+        {...fieldTexts(t, 'modals.role.roleName', '*')}
         maxLength={50}
         {...field('name', {
-          validate: filled(t('validation.roleNameRequired')),
+          validate: requireText(t('validation.roleNameRequired')),
           ...atLeast(2, 'validation.roleNameMinLength'),
         })}
       />
       <TextArea
-        {...asked(t, 'modals.role.description')}
+        {...fieldTexts(t, 'modals.role.description')}
         rows={2}
         maxLength={255}
         {...form.register('description')}

@@ -7,7 +7,7 @@ import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { AllowedActions } from './AllowedActions.tsx';
-import type { Role } from './people.ts';
+import type { Role } from './accessTypes.ts';
 import { RoleModal } from './RoleModal.tsx';
 
 export default function RolesScreen() {

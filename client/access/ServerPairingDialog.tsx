@@ -5,7 +5,7 @@ import { apiConfig, connectToWorkspaceServer } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import { startAnew } from './network/startAnew.ts';
+import { notifyAndReload } from './network/notifyAndReload.ts';
 
 async function isPairingKey(typed: string) {
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(typed));
@@ -29,7 +29,7 @@ export default function ServerPairingDialog({ onClose }: { onClose: () => void }
   const pair = () => {
     try {
       connectToWorkspaceServer(address);
-      startAnew(location.pathname, t('pairing.done'), t('pairing.doneDesc'));
+      notifyAndReload(location.pathname, t('pairing.done'), t('pairing.doneDesc'));
       onClose();
     } catch {
       toastService.error(t('pairing.failed'), t('pairing.failedDesc'));

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
-import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../shell/records/validationRules.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { landingPathOf, type SignedInUser, signIn } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';

@@ -1,17 +1,17 @@
 import { useQuery } from '@tanstack/react-query';
-import type { Location } from '../catalog/catalog.ts';
+import type { Location } from '../catalog/catalogTypes.ts';
 import { useChoices } from '../shell/records/choices.ts';
-import { readAll, together } from '../shell/records/lists.ts';
-import { useRecordForm } from '../shell/records/recordForm.ts';
+import { combineQueries, readAll } from '../shell/records/lists.ts';
+import { useRecordForm } from '../shell/records/useRecordForm.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
+import type { Role, User } from './accessTypes.ts';
 import { PasswordField } from './PasswordField.tsx';
-import type { Role, User } from './people.ts';
 
 const EMPTY = { username: '', email: '', full_name: '', password: '', role: '', location_id: '' };
 
@@ -54,10 +54,13 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
   const worksAtTills =
     (allows('posTerminals.read') || allows('posOrders.create')) && !allows('posTerminals.readAll');
   return (
-    <FormDialog {...dialog} record={together(dialog.record, seesRoles && roles, seesLocations && locations)}>
+    <FormDialog
+      {...dialog}
+      record={combineQueries(dialog.record, seesRoles && roles, seesLocations && locations)}
+    >
       {!id && (
         <TextField
-          {...asked(t, 'modals.user.username', '*')}
+          {...fieldTexts(t, 'modals.user.username', '*')}
           autoComplete="off"
           maxLength={50}
           {...field('username', { ...required, ...atLeast(3, 'validation.usernameMinLength') })}
@@ -66,21 +69,21 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
       <TextField
         isWhole={id !== undefined}
         type="email"
-        {...asked(t, 'modals.user.email', '*')}
+        {...fieldTexts(t, 'modals.user.email', '*')}
         autoComplete="off"
         maxLength={255}
         {...field('email', { ...required, ...email })}
       />
       <TextField
         isWhole
-        {...asked(t, 'modals.user.fullName', '*')}
+        {...fieldTexts(t, 'modals.user.fullName', '*')}
         autoComplete="off"
         maxLength={255}
         {...field('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
       />
       {!id && (
         <PasswordField
-          {...asked(t, 'modals.user.password', '*')}
+          {...fieldTexts(t, 'modals.user.password', '*')}
           {...field('password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
         />
       )}

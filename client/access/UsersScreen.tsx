@@ -7,8 +7,8 @@ import { hasFullAccess, roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import type { User } from './accessTypes.ts';
 import { NetworkInvitation } from './NetworkInvitation.tsx';
-import type { User } from './people.ts';
 import { UserModal } from './UserModal.tsx';
 import './access.css';
 

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { Company } from '../../server/model/access/company.ts';
+import type { Row } from '../shell/records/apiTypes.ts';
 import { withQuery } from '../shell/records/lists.ts';
-import type { Row } from '../shell/records/served.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { needsServerReadinessCheck } from '../shell/start/device.ts';
 import { readStored, store } from '../shell/storage.ts';
@@ -82,7 +82,7 @@ export function useLoginCompanies() {
 }
 
 /** Searches all companies of the server by name or e-mail. */
-export const useFoundCompanies = (search: string) =>
+export const useCompanySearch = (search: string) =>
   useQuery({
     queryKey: [PATH, search],
     queryFn: async () => (await requestPublicly<LoginCompany[]>(withQuery(PATH, { search }))).data,

@@ -1,9 +1,9 @@
-import { useReading } from '../shell/records/useReading.ts';
-import type { PermissionCatalog, PermissionResource } from './people.ts';
+import { useApiQuery } from '../shell/records/useApiQuery.ts';
+import type { PermissionCatalog, PermissionResource } from './accessTypes.ts';
 
 /** All permissions that a role can have. Cached for long, because they only change with the server's version. */
 export const usePermissionCatalog = () =>
-  useReading<PermissionCatalog>('/permissions', { staleTime: 600_000 });
+  useApiQuery<PermissionCatalog>('/permissions', { staleTime: 600_000 });
 
 /** Resources that no screen uses, so the editor hides them. A role that has their permissions keeps them. */
 const HIDDEN_PERMISSION_RESOURCES = ['checklistTemplates', 'checklistSubmissions'];
@@ -14,7 +14,7 @@ const isShown = ({ resource }: { resource: string }) => !HIDDEN_PERMISSION_RESOU
 export type PermissionGroup = PermissionCatalog['groups'][number];
 
 /** The groups with the resources that match the search, without hidden resources and empty groups. */
-export function findGroups(
+export function filterPermissionGroups(
   groups: readonly PermissionGroup[],
   search = '',
   wordFor = (text: string) => text,
@@ -32,9 +32,9 @@ export function findGroups(
 }
 
 /** The ids of all permissions of the resources. One that the server has not stored yet has none. */
-export const keysOf = (resources: readonly PermissionResource[]) =>
+export const permissionIdsOf = (resources: readonly PermissionResource[]) =>
   resources.flatMap(({ permissions }) => permissions.flatMap(({ permission_id }) => permission_id ?? []));
 
 /** Adds the ids to the selection, or removes them. */
-export const choose = (chosen: readonly number[], keys: readonly number[], isWanted: boolean) =>
+export const updateSelection = (chosen: readonly number[], keys: readonly number[], isWanted: boolean) =>
   isWanted ? [...new Set([...chosen, ...keys])] : chosen.filter(key => !keys.includes(key));

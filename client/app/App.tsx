@@ -1,17 +1,17 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { Activity, type ComponentType, lazy, Suspense, useEffect } from 'react';
 import { BrowserRouter, Route, Routes, useLocation } from 'react-router';
-import { ToastViewport } from '../shell/Notifications.tsx';
 import { queryClient } from '../shell/queryClient.ts';
-import { ScreenPlace } from '../shell/ScreenPlace.tsx';
+import { ScreenBoundary } from '../shell/ScreenBoundary.tsx';
 import { useProfileRefresh } from '../shell/session/profileRefresh.ts';
-import { personOf, useIsSignedIn, useSession } from '../shell/session/session.ts';
+import { useIsSignedIn, userKeyOf, useSession } from '../shell/session/session.ts';
 import { AppUpdate } from '../shell/start/AppUpdate.tsx';
 import { desktop } from '../shell/start/desktop.ts';
 import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
 import { useServerReadiness } from '../shell/start/serverReadiness.ts';
+import { ToastViewport } from '../shell/ToastViewport.tsx';
 import { openTexts } from '../shell/texts/useTexts.ts';
-import { usePageTitle } from './pageTitle.ts';
+import { usePageTitle } from './usePageTitle.ts';
 
 /** A lazy screen that loads its texts together with its code. */
 const lazyWith = (texts: Parameters<typeof openTexts>[0], load: () => Promise<{ default: ComponentType }>) =>
@@ -77,16 +77,16 @@ function View() {
       {isReady || isPublicVisit ? (
         <>
           {session && (
-            <Activity key={personOf(session.user)} mode={isSignedIn ? 'visible' : 'hidden'}>
-              <ScreenPlace>
+            <Activity key={userKeyOf(session.user)} mode={isSignedIn ? 'visible' : 'hidden'}>
+              <ScreenBoundary>
                 <AuthenticatedRoutes />
-              </ScreenPlace>
+              </ScreenBoundary>
             </Activity>
           )}
           {!isSignedIn && (
-            <ScreenPlace>
+            <ScreenBoundary>
               <PublicRoutes />
-            </ScreenPlace>
+            </ScreenBoundary>
           )}
         </>
       ) : (

@@ -4,7 +4,7 @@ import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { CategoryModal } from './CategoryModal.tsx';
-import type { Category } from './catalog.ts';
+import type { Category } from './catalogTypes.ts';
 
 export default function CategoriesScreen() {
   const { t } = useTexts();

@@ -1,9 +1,9 @@
-import { type RecordModalProps, useRecordForm } from '../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../shell/records/useRecordForm.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import type { Category } from './catalog.ts';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
+import type { Category } from './catalogTypes.ts';
 
 export function CategoryModal(props: RecordModalProps<Category>) {
   const { t } = useTexts();
@@ -17,12 +17,12 @@ export function CategoryModal(props: RecordModalProps<Category>) {
     <FormDialog {...dialog}>
       <TextField
         isWhole
-        {...asked(t, 'modals.category.categoryName', '*')}
+        {...fieldTexts(t, 'modals.category.categoryName', '*')}
         maxLength={100}
         {...field('name', required)}
       />
       <TextArea
-        {...asked(t, 'modals.category.description')}
+        {...fieldTexts(t, 'modals.category.description')}
         rows={4}
         maxLength={1000}
         {...form.register('description')}

@@ -1,9 +1,9 @@
-import { type RecordModalProps, useRecordForm } from '../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../shell/records/useRecordForm.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import type { Contact } from './catalog.ts';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
+import type { Contact } from './catalogTypes.ts';
 
 /** Clients and suppliers have the same fields, so they share the dialog and the list. */
 export type ContactKind = 'client' | 'supplier';
@@ -23,20 +23,20 @@ export function ContactModal(props: ContactModalProps) {
   const nameText = kind === 'client' ? 'modals.client.clientName' : 'modals.supplier.supplierName';
   return (
     <FormDialog {...dialog}>
-      <TextField isWhole {...asked(t, nameText, '*')} maxLength={200} {...field('name', required)} />
+      <TextField isWhole {...fieldTexts(t, nameText, '*')} maxLength={200} {...field('name', required)} />
       <TextField
-        {...asked(t, `modals.${kind}.contactPerson`)}
+        {...fieldTexts(t, `modals.${kind}.contactPerson`)}
         maxLength={100}
         {...form.register('contact_name')}
       />
       <TextField
         type="tel"
-        {...asked(t, `modals.${kind}.phone`)}
+        {...fieldTexts(t, `modals.${kind}.phone`)}
         maxLength={20}
         {...form.register('phone')}
       />
-      <TextField isWhole type="email" {...asked(t, `modals.${kind}.email`)} {...field('email', email)} />
-      <TextArea {...asked(t, `modals.${kind}.address`)} maxLength={1000} {...form.register('address')} />
+      <TextField isWhole type="email" {...fieldTexts(t, `modals.${kind}.email`)} {...field('email', email)} />
+      <TextArea {...fieldTexts(t, `modals.${kind}.address`)} maxLength={1000} {...form.register('address')} />
     </FormDialog>
   );
 }

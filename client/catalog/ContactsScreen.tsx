@@ -1,12 +1,12 @@
 import { Truck, Users } from 'lucide-react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
-import { useTimes } from '../shell/records/useTimes.ts';
+import { useTimestampDetails } from '../shell/records/useTimestampDetails.ts';
 import { useRights } from '../shell/session/rights.ts';
 import type { Translate } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { type ContactKind, ContactModal } from './ContactModal.tsx';
-import type { Contact } from './catalog.ts';
+import type { Contact } from './catalogTypes.ts';
 
 export const ClientsScreen = () => <ContactsScreen key="client" kind="client" />;
 export const SuppliersScreen = () => <ContactsScreen key="supplier" kind="supplier" />;
@@ -38,7 +38,7 @@ const KINDS = {
 
 function ContactsScreen({ kind }: { kind: ContactKind }) {
   const { t } = useTexts();
-  const timesOf = useTimes();
+  const timesOf = useTimestampDetails();
   const key = `${kind}_id` as const;
   const { icon, textsOf } = KINDS[kind];
   const texts = { ...recordTexts(t, `${kind}s`), ...textsOf(t) };

@@ -1,9 +1,9 @@
-import { type RecordModalProps, useRecordForm } from '../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../shell/records/useRecordForm.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import type { Location } from './catalog.ts';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
+import type { Location } from './catalogTypes.ts';
 
 export function LocationModal(props: RecordModalProps<Location>) {
   const { t } = useTexts();
@@ -21,12 +21,12 @@ export function LocationModal(props: RecordModalProps<Location>) {
     >
       <TextField
         isWhole
-        {...asked(t, 'modals.location.point.name', '*')}
+        {...fieldTexts(t, 'modals.location.point.name', '*')}
         maxLength={100}
         {...field('name', required)}
       />
       <TextArea
-        {...asked(t, 'modals.location.point.address')}
+        {...fieldTexts(t, 'modals.location.point.address')}
         rows={2}
         maxLength={1000}
         {...form.register('address')}
@@ -34,7 +34,7 @@ export function LocationModal(props: RecordModalProps<Location>) {
       <TextField
         isWhole
         type="tel"
-        {...asked(t, 'modals.location.point.phone')}
+        {...fieldTexts(t, 'modals.location.point.phone')}
         maxLength={20}
         {...form.register('phone')}
       />

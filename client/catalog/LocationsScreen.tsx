@@ -1,15 +1,15 @@
 import { MapPin } from 'lucide-react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
-import { useTimes } from '../shell/records/useTimes.ts';
+import { useTimestampDetails } from '../shell/records/useTimestampDetails.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import type { Location } from './catalog.ts';
+import type { Location } from './catalogTypes.ts';
 import { LocationModal } from './LocationModal.tsx';
 
 export default function LocationsScreen() {
   const { t } = useTexts();
-  const timesOf = useTimes();
+  const timesOf = useTimestampDetails();
   const addressOf = ({ address }: Location) => address || t('fallback.noAddress');
   const phoneOf = ({ phone }: Location) => phone || t('fallback.noPhone');
   return (

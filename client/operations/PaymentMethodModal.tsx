@@ -1,12 +1,12 @@
-import { type RecordModalProps, useRecordForm } from '../shell/records/recordForm.ts';
-import { filled } from '../shell/records/rules.ts';
+import { type RecordModalProps, useRecordForm } from '../shell/records/useRecordForm.ts';
+import { requireText } from '../shell/records/validationRules.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { Switch } from '../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
 import { PAYMENT_METHOD_TYPES, paymentMethodTypeLabel } from './paymentMethodTypes.ts';
-import type { PaymentMethod } from './terminals.ts';
+import type { PaymentMethod } from './terminalTypes.ts';
 
 export function PaymentMethodModal(props: RecordModalProps<PaymentMethod>) {
   const { t } = useTexts();
@@ -23,9 +23,9 @@ export function PaymentMethodModal(props: RecordModalProps<PaymentMethod>) {
     >
       <TextField
         isWhole
-        {...asked(t, 'modals.paymentMethod.name')}
+        {...fieldTexts(t, 'modals.paymentMethod.name')}
         maxLength={100}
-        {...field('name', { validate: filled(t('modals.paymentMethod.nameRequired')) })}
+        {...field('name', { validate: requireText(t('modals.paymentMethod.nameRequired')) })}
       />
       <SelectField isWhole label={t('modals.paymentMethod.type')} {...form.register('type')}>
         <Options of={PAYMENT_METHOD_TYPES.map(type => [type, paymentMethodTypeLabel(t, type)])} />

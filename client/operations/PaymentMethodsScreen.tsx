@@ -6,7 +6,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { PaymentMethodModal } from './PaymentMethodModal.tsx';
 import { paymentMethodTypeLabel } from './paymentMethodTypes.ts';
-import type { PaymentMethod } from './terminals.ts';
+import type { PaymentMethod } from './terminalTypes.ts';
 
 export default function PaymentMethodsScreen() {
   const { t } = useTexts();

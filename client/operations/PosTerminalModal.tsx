@@ -1,22 +1,22 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useFieldArray } from 'react-hook-form';
-import type { Location } from '../catalog/catalog.ts';
+import type { Location } from '../catalog/catalogTypes.ts';
 import { LocationModal } from '../catalog/LocationModal.tsx';
 import { useChoices } from '../shell/records/choices.ts';
-import { together } from '../shell/records/lists.ts';
-import { useRecordForm } from '../shell/records/recordForm.ts';
-import { filled } from '../shell/records/rules.ts';
+import { combineQueries } from '../shell/records/lists.ts';
+import { useRecordForm } from '../shell/records/useRecordForm.ts';
+import { requireText } from '../shell/records/validationRules.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
 import { RegisterFields } from './RegisterFields.tsx';
 import { newRegister, newTerminal, toFormValues } from './terminalForm.ts';
-import type { PaymentMethod, Terminal } from './terminals.ts';
+import type { PaymentMethod, Terminal } from './terminalTypes.ts';
 
 interface PosTerminalModalProps {
   id?: number | undefined;
@@ -67,7 +67,7 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
       {...dialog}
       description={t('terminalForm.description')}
       note={t('terminalForm.note')}
-      record={together(locations, methods, dialog.record)}
+      record={combineQueries(locations, methods, dialog.record)}
     >
       <FormHead title={t('terminalForm.place')} note={t('terminalForm.placeNote')}>
         {mayAddLocation && (
@@ -80,7 +80,7 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
         label={t('posTerminals.location')}
         {...field('location_id', {
           // `required` would check the DOM, in which a location created a moment ago is still missing.
-          validate: filled(t('terminalForm.locationRequired')),
+          validate: requireText(t('terminalForm.locationRequired')),
           onChange: ({ target }) => chooseLocation(target.value, target.selectedOptions[0]?.text),
         })}
         value={form.watch('location_id')}
@@ -96,8 +96,8 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
       )}
       <TextField
         isWhole={isAdvanced}
-        {...asked(t, 'posTerminals.terminalName')}
-        {...field('terminal_name', { validate: filled(t('terminalForm.nameRequired')) })}
+        {...fieldTexts(t, 'posTerminals.terminalName')}
+        {...field('terminal_name', { validate: requireText(t('terminalForm.nameRequired')) })}
       />
       <FormHead title={t('terminalForm.registers')} note={t('terminalForm.registersNote')}>
         <Button icon={Plus} onClick={() => registers.append(register)}>

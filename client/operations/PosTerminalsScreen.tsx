@@ -6,13 +6,13 @@ import { recordTexts } from '../shell/records/RecordsScreen.tsx';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
+import { AddButton } from '../shell/ui/ResponsiveButton.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
-import { AddButton } from '../shell/ui/WordButton.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
 import { REGISTER_ACCESS } from './registerAccess.ts';
 import { TerminalAccessDialog } from './TerminalAccessDialog.tsx';
 import { TerminalCard } from './TerminalCard.tsx';
-import type { Terminal } from './terminals.ts';
+import type { Terminal } from './terminalTypes.ts';
 import './terminals.css';
 
 const PATH = '/pos-terminals';

@@ -1,14 +1,14 @@
 import { Trash2 } from 'lucide-react';
 import type { UseFormReturn } from 'react-hook-form';
-import { fieldsOf } from '../shell/records/rules.ts';
+import { fieldsOf } from '../shell/records/validationRules.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { asked } from '../shell/ui/asked.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
-import { RegisterMethods } from './RegisterMethods.tsx';
-import { isNamedBefore, type TerminalFormValues } from './terminalForm.ts';
-import type { PaymentMethod, Register } from './terminals.ts';
+import { fieldTexts } from '../shell/ui/fieldTexts.ts';
+import { RegisterPaymentMethods } from './RegisterPaymentMethods.tsx';
+import { isDuplicateRegister, type TerminalFormValues } from './terminalForm.ts';
+import type { PaymentMethod, Register } from './terminalTypes.ts';
 
 export interface RegisterFieldsProps {
   form: UseFormReturn<TerminalFormValues>;
@@ -41,18 +41,18 @@ export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFiel
       </FormHead>
       <TextField
         isWhole
-        {...asked(t, 'terminalForm.registerName')}
+        {...fieldTexts(t, 'terminalForm.registerName')}
         {...fieldsOf(form)(`registers.${index}.name`, {
           validate: (name, { registers }) => {
             if (name.trim() === '') return t('terminalForm.registerNameRequired');
-            return !isNamedBefore(registers, index) || t('terminalForm.registerNameTwice');
+            return !isDuplicateRegister(registers, index) || t('terminalForm.registerNameTwice');
           },
         })}
       />
       {isAdvanced && (
         <>
           <TextField
-            {...asked(t, 'terminalForm.registerCode')}
+            {...fieldTexts(t, 'terminalForm.registerCode')}
             {...form.register(`registers.${index}.code`)}
           />
           <SelectField label={t('posTerminals.status')} {...form.register(`registers.${index}.status`)}>
@@ -61,7 +61,7 @@ export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFiel
           </SelectField>
         </>
       )}
-      <RegisterMethods {...choice} />
+      <RegisterPaymentMethods {...choice} />
     </section>
   );
 }

@@ -1,14 +1,14 @@
 import { useRef } from 'react';
 import type { listStaffAccess } from '../../server/services/terminals/staffAccessService.ts';
-import { useChange } from '../shell/records/changes.ts';
-import type { Answer } from '../shell/records/served.ts';
-import { useReading } from '../shell/records/useReading.ts';
+import { useOutboxMutation } from '../shell/outbox/useOutboxMutation.ts';
+import type { Answer } from '../shell/records/apiTypes.ts';
+import { useApiQuery } from '../shell/records/useApiQuery.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Check } from '../shell/ui/Choices.tsx';
+import { Checkbox } from '../shell/ui/Choices.tsx';
 import { type FieldColumn, FieldTable } from '../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import type { Terminal } from './terminals.ts';
+import type { Terminal } from './terminalTypes.ts';
 import './terminals.css';
 
 /** User with the allowed `actions`, and the `fixed` ones, whose checkboxes would change nothing. */
@@ -37,7 +37,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
   const { t } = useTexts();
   // Not cached: after saving, a dialog opened again would show the previous checkboxes.
   const address = `${path}?terminal_id=${terminal_id}`;
-  const staff = useReading<StaffMember[]>(address, { gcTime: 0 });
+  const staff = useApiQuery<StaffMember[]>(address, { gcTime: 0 });
   // A ref, because hundreds of users have thousands of checkboxes, which a state would render again.
   const changes = useRef(new Map<string, { user_id: number; action: string; is_allowed: boolean }>());
   const recordChange = (user_id: number, action: string, { checked, defaultChecked }: HTMLInputElement) => {
@@ -45,7 +45,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
     if (checked === defaultChecked) changes.current.delete(box);
     else changes.current.set(box, { user_id, action, is_allowed: checked });
   };
-  const saving = useChange({
+  const saving = useOutboxMutation({
     change: () => ({
       method: 'PATCH',
       path,
@@ -74,7 +74,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
       key: action,
       title: t(text),
       cell: ({ user_id, full_name, username, actions, fixed }: StaffMember) => (
-        <Check
+        <Checkbox
           // Resets the uncontrolled checkbox when another user has changed it.
           key={String(actions.includes(action))}
           label={t(text)}

@@ -8,7 +8,7 @@ import { Button, IconButton } from '../shell/ui/Button.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { readOpenRegister } from './openRegister.ts';
 import { openSaleScreen } from './openSaleScreen.ts';
-import type { Terminal } from './terminals.ts';
+import type { Terminal } from './terminalTypes.ts';
 
 interface TerminalCardProps {
   terminal: Terminal;

@@ -1,5 +1,5 @@
 import { desktop } from '../shell/start/desktop.ts';
-import type { Terminal } from './terminals.ts';
+import type { Terminal } from './terminalTypes.ts';
 
 type NamedTerminal = Pick<Terminal, 'terminal_id' | 'terminal_name'>;
 

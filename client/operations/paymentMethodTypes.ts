@@ -1,5 +1,5 @@
 import type { Translate } from '../shell/texts/translator.ts';
-import type { PaymentMethodType } from './terminals.ts';
+import type { PaymentMethodType } from './terminalTypes.ts';
 
 export const PAYMENT_METHOD_TYPES: readonly PaymentMethodType[] = ['CASH', 'CARD', 'UPI', 'GPAY', 'OTHER'];
 

@@ -1,5 +1,5 @@
-import { valuesIn } from '../shell/records/recordValues.ts';
-import type { Register, Terminal } from './terminals.ts';
+import { pickFormValues } from '../shell/records/mergeChanges.ts';
+import type { Register, Terminal } from './terminalTypes.ts';
 
 /** Register in the form. */
 type RegisterRow = Pick<Register, 'name' | 'code' | 'status' | 'payment_method_ids'> & {
@@ -29,22 +29,22 @@ const identityOf = (register?: Pick<Register, 'name' | 'code'>) =>
   `${register?.code.trim()}::${register?.name.trim()}`;
 
 const toRegisterRow = (register: Register): RegisterRow => ({
-  ...valuesIn(register, newRegister('')),
+  ...pickFormValues(register, newRegister('')),
   register_id: register.register_id,
   key: identityOf(register),
 });
 
 /** Form values of a terminal. A terminal without registers gets the given one. */
 export const toFormValues = (terminal: Terminal, register: RegisterRow): TerminalFormValues => ({
-  ...valuesIn(terminal, newTerminal(register)),
+  ...pickFormValues(terminal, newTerminal(register)),
   location_id: String(terminal.location_id),
   registers: terminal.registers.length > 0 ? terminal.registers.map(toRegisterRow) : [register],
 });
 
 /** True if a previous register has the same name and code. The server would merge the two. */
-export const isNamedBefore = (registers: readonly RegisterRow[], index: number) =>
+export const isDuplicateRegister = (registers: readonly RegisterRow[], index: number) =>
   registers.slice(0, index).some(each => identityOf(each) === identityOf(registers[index]));
 
 /** Payment methods of the other registers. A payment method belongs to one register only. */
-export const methodsElsewhere = (registers: readonly RegisterRow[], index: number) =>
+export const methodsOfOtherRegisters = (registers: readonly RegisterRow[], index: number) =>
   registers.flatMap((register, position) => (position === index ? [] : register.payment_method_ids));

@@ -1,5 +1,5 @@
 import type { getSaleById } from '../../server/services/sales/saleReading.ts';
-import type { Answer } from '../shell/records/served.ts';
+import type { Answer } from '../shell/records/apiTypes.ts';
 
 /** A saved sale with its items, payments, client, cashier and terminal. */
 export type PosSale = Answer<typeof getSaleById>;

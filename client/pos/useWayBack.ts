@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router';
-import { stepsToLastScreen } from '../shell/ui/wayBack.ts';
+import { stepsToLastScreen } from '../shell/ui/dialogHistory.ts';
 
 /** Returns to the previous screen, or to the terminals if the window showed another site before. */
 export function useWayBack() {

@@ -2,17 +2,17 @@ import { Building2, CirclePause, CirclePlay, RotateCw } from 'lucide-react';
 import { useState } from 'react';
 import type { listCompanies } from '../../server/services/access/companyService.ts';
 import { toastService } from '../shell/notifications.ts';
-import { useChange } from '../shell/records/changes.ts';
-import type { Answer } from '../shell/records/served.ts';
-import { useReading } from '../shell/records/useReading.ts';
+import { useOutboxMutation } from '../shell/outbox/useOutboxMutation.ts';
+import type { Answer } from '../shell/records/apiTypes.ts';
+import { useApiQuery } from '../shell/records/useApiQuery.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
 import { CardHead } from '../shell/ui/CardHead.tsx';
 import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
+import { ResponsiveButton } from '../shell/ui/ResponsiveButton.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
-import { WordButton } from '../shell/ui/WordButton.tsx';
 import '../shell/ui/listCard.css';
 
 type ListedCompany = Answer<typeof listCompanies>[number];
@@ -24,7 +24,7 @@ export function CompaniesTab() {
   const { t } = useTexts();
   const own = useSession()?.user.company_id;
   const [changing, setChanging] = useState<ListedCompany>();
-  const companies = useReading<ListedCompany[]>(PATH);
+  const companies = useApiQuery<ListedCompany[]>(PATH);
   const reload = async () => {
     const { error } = await companies.refetch();
     if (error) toastService.error(t('companies.notRead'), error.message);
@@ -69,7 +69,7 @@ export function CompaniesTab() {
   return (
     <section className="card">
       <CardHead title={t('companies.title')} note={t('companies.note')}>
-        <WordButton
+        <ResponsiveButton
           icon={RotateCw}
           label={t('companies.refresh')}
           isBusy={companies.isFetching}
@@ -94,7 +94,7 @@ export function CompaniesTab() {
 function CompanyActivationDialog({ company, onClose }: { company: ListedCompany; onClose: () => void }) {
   const { t } = useTexts();
   const deed = company.is_active ? 'deactivate' : 'reactivate';
-  const change = useChange({
+  const change = useOutboxMutation({
     change: () => ({ method: 'POST', path: `${PATH}/${company.company_id}/${deed}` }),
     title: `${t(`companies.${deed}.title`)}: ${company.name}`,
     done: t(`companies.${deed}.done`),

@@ -3,8 +3,8 @@ import { Cable, CircleAlert, CircleCheck } from 'lucide-react';
 import { toastService } from '../shell/notifications.ts';
 import { getConnectionInfo } from '../shell/start/connection.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { ResponsiveButton } from '../shell/ui/ResponsiveButton.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
-import { WordButton } from '../shell/ui/WordButton.tsx';
 import './settings.css';
 
 const HEALTH_TIMEOUT_MS = 8000;
@@ -31,14 +31,14 @@ export function DataSource() {
           <h2>{t('dataSource.title')}</h2>
           <p className="note not-phone">{t(details)}</p>
         </div>
-        <WordButton
+        <ResponsiveButton
           icon={Cable}
           label={t('dataSource.test')}
           isBusy={check.isPending}
           onClick={() => check.mutate()}
         >
           {t(check.isPending ? 'dataSource.testing' : 'dataSource.test')}
-        </WordButton>
+        </ResponsiveButton>
       </header>
       <dl className="card-body facts">
         <div>

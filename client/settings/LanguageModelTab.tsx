@@ -1,15 +1,15 @@
 import { type FormEvent, useRef, useState } from 'react';
 import { PasswordField } from '../access/PasswordField.tsx';
 import { toastService } from '../shell/notifications.ts';
-import { useChange } from '../shell/records/changes.ts';
-import { useReading } from '../shell/records/useReading.ts';
+import { useOutboxMutation } from '../shell/outbox/useOutboxMutation.ts';
+import { useApiQuery } from '../shell/records/useApiQuery.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { CardHead } from '../shell/ui/CardHead.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
-import { MayChange } from '../shell/ui/MayChange.tsx';
-import { Unread } from '../shell/ui/Signs.tsx';
+import { PermissionFieldset } from '../shell/ui/PermissionFieldset.tsx';
+import { LoadingOrFailure } from '../shell/ui/Signs.tsx';
 
 interface Settings {
   settings: { setting_key: string; setting_value: string | null }[];
@@ -22,8 +22,8 @@ export function LanguageModelTab() {
   const company = useSession()?.user.company_id;
   const [key, setKey] = useState('');
   const sent = useRef(key);
-  const settings = useReading<Settings>(`/settings?company_id=${company}`);
-  const saving = useChange({
+  const settings = useApiQuery<Settings>(`/settings?company_id=${company}`);
+  const saving = useOutboxMutation({
     change: (settings: object[]) => ({
       method: 'PUT',
       path: `/settings/bulk/${company}`,
@@ -55,14 +55,14 @@ export function LanguageModelTab() {
   return (
     <form className="card" onSubmit={save} noValidate>
       <CardHead title={t('organizationSettings.additionalSettingsTitle')}>
-        <MayChange resource="settings.additionalSettings">
+        <PermissionFieldset resource="settings.additionalSettings">
           <Button kind="primary" type="submit" isBusy={saving.isPending} disabled={!settings.data}>
             {t(saving.isPending ? 'organizationSettings.saving' : 'organizationSettings.saveChanges')}
           </Button>
-        </MayChange>
+        </PermissionFieldset>
       </CardHead>
       <div className="card-body stack">
-        {!settings.data && <Unread of={settings} />}
+        {!settings.data && <LoadingOrFailure of={settings} />}
         {settings.data && (
           <TextField
             label={t('organizationSettings.aiProviderLabel')}
@@ -73,7 +73,7 @@ export function LanguageModelTab() {
           />
         )}
         {field && (
-          <MayChange resource="settings.additionalSettings">
+          <PermissionFieldset resource="settings.additionalSettings">
             <PasswordField
               label={field.KEY_LABEL}
               note={end ? `${t('organizationSettings.storedApiKey', { end })} ${note}` : note}
@@ -82,7 +82,7 @@ export function LanguageModelTab() {
               value={key}
               onChange={event => setKey(event.target.value)}
             />
-          </MayChange>
+          </PermissionFieldset>
         )}
       </div>
     </form>

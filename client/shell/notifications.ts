@@ -1,4 +1,4 @@
-import { createStore } from './store.ts';
+import { createStore } from './createStore.ts';
 
 interface Toast {
   id: number;

@@ -34,4 +34,4 @@ export const queryClient = new QueryClient({
 });
 
 /** Reads visible queries again now, and all others when they are next shown. */
-export const readAgain = () => queryClient.invalidateQueries();
+export const invalidateQueries = () => queryClient.invalidateQueries();

@@ -9,7 +9,7 @@ import {
   isDiskFull,
 } from '../lib/errors.ts';
 import { ownUrls } from '../lib/ownUrls.ts';
-import { askToWait } from './askToWait.ts';
+import { answerWhileStarting } from './answerWhileStarting.ts';
 
 // Entry point for web hosts and desktops.
 try {
@@ -20,7 +20,7 @@ try {
 }
 
 const { port } = settings;
-const server = createServer(askToWait).on('error', onError).listen(port);
+const server = createServer(answerWhileStarting).on('error', onError).listen(port);
 // Opens the port before the database: if it is in use, another server may be using the same database.
 await once(server, 'listening');
 
@@ -28,13 +28,13 @@ await once(server, 'listening');
 const { app, endOnSignal } = await import('../app.ts').catch(stopOnFileError);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
-const { keepForgetting } = await import('../services/oldRequestService.ts');
-const { guardLog } = await import('../utils/logger.ts');
+const { runRequestCleanup: keepForgetting } = await import('../services/requestCleanupService.ts');
+const { replaceConsole } = await import('../utils/logger.ts');
 
-guardLog();
+replaceConsole();
 endOnSignal();
 await bootstrap();
-server.off('request', askToWait).on('request', app);
+server.off('request', answerWhileStarting).on('request', app);
 console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
 if (typeof port === 'number') for (const url of ownUrls()) console.log('Other tills find it at:', url);
 keepForgetting();

@@ -2,14 +2,14 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { parseEnv } from 'node:util';
-import { keepPrivate } from '../lib/keepPrivate.ts';
+import { chmodOwnerOnly } from '../lib/chmodOwnerOnly.ts';
 
 const FILE = '.env';
 
 /** Loads `.env` from the working directory, if it exists. Variables that are already set take precedence. */
 export function loadEnvironmentFile() {
   if (!existsSync(FILE)) return;
-  keepPrivate(FILE);
+  chmodOwnerOnly(FILE);
   for (const [name, value] of Object.entries(parseEnv(readText()))) process.env[name] ||= value;
 }
 

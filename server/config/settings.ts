@@ -25,7 +25,7 @@ export const settings = {
   },
 
   /** True if error responses contain the message and the stack. False if no run mode is set. */
-  get tellsDetails() {
+  get exposesErrorDetails() {
     return text('RUN_MODE') === 'development';
   },
 

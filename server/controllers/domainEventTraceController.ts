@@ -1,7 +1,7 @@
 import { listByTraceId, listRecent } from '../observers/domainEventLogService.ts';
-import { failing, handler, requireCompany } from './answer.ts';
+import { failureTexts, handler, requireCompany } from './handler.ts';
 
-const FAILURE_TEXTS = failing('domain event traces', 'retrieving domain event traces');
+const FAILURE_TEXTS = failureTexts('domain event traces', 'retrieving domain event traces');
 
 export const DomainEventTraceController = {
   getRecent: handler(FAILURE_TEXTS, async request => ({

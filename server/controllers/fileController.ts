@@ -2,14 +2,14 @@ import type { Request } from 'express';
 import { HttpError } from '../lib/errors.ts';
 import { ActivityTrack } from '../services/activityService.ts';
 import { createFile, deleteFile, requireFile } from '../services/fileService.ts';
-import { failing, handler, requireCompany } from './answer.ts';
+import { failureTexts, handler, requireCompany } from './handler.ts';
 
 /** Absolute URL of an image, with the host by which the client reaches this server. */
 const fullUrl = (request: Request, name: string) =>
   `${request.protocol}://${request.get('host')}/uploads/${name}`;
 
 export const FileController = {
-  createFile: handler(failing('upload file', 'uploading file'), async request => {
+  createFile: handler(failureTexts('upload file', 'uploading file'), async request => {
     const { file: upload, body, user } = request;
     if (!upload) throw new HttpError(400, 'No file uploaded. Please select an image file.');
     const { filename, originalname, size, mimetype } = upload;
@@ -28,7 +28,7 @@ export const FileController = {
     };
   }),
 
-  getFileByFilename: handler(failing('get file by filename', 'retrieving file'), async request => {
+  getFileByFilename: handler(failureTexts('get file by filename', 'retrieving file'), async request => {
     const file = await requireFile(requireCompany(request), String(request.params.filename));
     await ActivityTrack.viewed('file', file.id, { userId: request.user.user_id });
     return {
@@ -37,7 +37,7 @@ export const FileController = {
     };
   }),
 
-  deleteFile: handler(failing('delete file', 'deleting file'), async request => {
+  deleteFile: handler(failureTexts('delete file', 'deleting file'), async request => {
     const { file_url, id } = await deleteFile(requireCompany(request), String(request.params.filename));
     await ActivityTrack.deleted('file', id, {
       userId: request.user.user_id,

@@ -1,8 +1,8 @@
 import type { Request } from 'express';
-import type { Failing } from '../lib/errors.ts';
+import type { FailureResponse } from '../lib/errors.ts';
 import { type ActivitySubject, ActivityTrack } from '../services/activityService.ts';
-import { capitalized } from '../utils/names.ts';
-import { type Answer, failing, handler } from './answer.ts';
+import { capitalized } from '../utils/text.ts';
+import { type Answer, failureTexts, handler } from './handler.ts';
 
 /** Operations on one kind of records, and their texts. */
 interface Kind<Made extends object, Gone extends object> {
@@ -20,7 +20,7 @@ interface Kind<Made extends object, Gone extends object> {
   describeCreated(record: Made, form: Request['body']): object;
   describeDeleted(record: Gone): object;
   /** Response statuses by error message, where they differ from the status of the error. */
-  statuses?: { create: Failing['statuses']; update: Failing['statuses'] };
+  statuses?: { create: FailureResponse['statuses']; update: FailureResponse['statuses'] };
 }
 
 /** CRUD handlers for one kind of records. Each view and change is written to the activity log. */
@@ -41,30 +41,30 @@ export function recordController<Made extends object, Gone extends object>(kind:
       description,
     });
   return {
-    getAll: handler(failing(`get all ${many}`, `retrieving ${many}`), async request => ({
+    getAll: handler(failureTexts(`get all ${many}`, `retrieving ${many}`), async request => ({
       message: `${Many} retrieved successfully`,
       ...(await kind.list(request)),
     })),
 
-    getById: handler(failing(`get ${one} by ID`, `retrieving ${one}`), async request => {
+    getById: handler(failureTexts(`get ${one} by ID`, `retrieving ${one}`), async request => {
       const data = await kind.get(request);
       await trackActivity('viewed', data, request);
       return { message: `${One} retrieved successfully`, data };
     }),
 
-    create: handler(failing(`create ${one}`, `creating ${one}`, statuses?.create), async request => {
+    create: handler(failureTexts(`create ${one}`, `creating ${one}`, statuses?.create), async request => {
       const data = await kind.create(request);
       await trackActivity('created', data, request, kind.describeCreated(data, request.body));
       return { status: 201, message: `${One} created successfully`, data };
     }),
 
-    update: handler(failing(`update ${one}`, `updating ${one}`, statuses?.update), async request => {
+    update: handler(failureTexts(`update ${one}`, `updating ${one}`, statuses?.update), async request => {
       const { record, changes } = await kind.update(request);
       await trackActivity('updated', record, request, changes);
       return { message: `${One} updated successfully`, data: record };
     }),
 
-    delete: handler(failing(`delete ${one}`, `deleting ${one}`), async request => {
+    delete: handler(failureTexts(`delete ${one}`, `deleting ${one}`), async request => {
       const record = await kind.delete(request);
       await trackActivity('deleted', record, request, kind.describeDeleted(record));
       return { message: `${One} deleted successfully` };

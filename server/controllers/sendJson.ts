@@ -2,7 +2,7 @@ import { setImmediate as nextImmediate } from 'node:timers/promises';
 import type { Response } from 'express';
 import { BusyError } from '../lib/errors.ts';
 import { currentCaller, FairSemaphore } from '../lib/fairSemaphore.ts';
-import { Room } from '../lib/room.ts';
+import { MemoryBudget } from '../lib/memoryBudget.ts';
 
 /** Minimum length of a chunk, in characters. Serializing one chunk does not noticeably block the event loop. */
 const CHUNK_LENGTH = 200_000;
@@ -10,7 +10,7 @@ const CHUNK_LENGTH = 200_000;
 const ROWS_PER_PART = 5;
 
 /** Memory budget for responses that clients have not read yet. */
-const responseMemory = new Room(256 * 1024 * 1024);
+const responseMemory = new MemoryBudget(256 * 1024 * 1024);
 
 /** Serializes one chunk at a time, in fair order between companies. */
 const serialization = new FairSemaphore();
@@ -30,8 +30,8 @@ export async function sendJson(response: Response, body: object): Promise<void> 
 
 /** Waits for the client only when the memory budget is used up, because the rows take more memory than their text. */
 async function writeChunks(response: Response, first: string, others: Iterator<string, undefined>) {
-  const { take, leave } = responseMemory.enter(currentCaller());
-  response.on('close', leave);
+  const { take, release } = responseMemory.reserveFor(currentCaller());
+  response.on('close', release);
   const drained = createDrainWaiter(response);
   for (let piece: string | undefined = first; piece && !response.closed; ) {
     const bytes = Buffer.from(piece);

@@ -4,20 +4,20 @@ import {
   bulkUpdateSettings,
   getSetting,
   getSettingsByCompany,
+  maskedSetting,
   requireSetting,
   saveSetting,
-  shownSetting,
 } from '../services/settingsService.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
 import { leadingInteger } from '../utils/pagination.ts';
-import { failing, handler } from './answer.ts';
+import { failureTexts, handler } from './handler.ts';
 
 /** Company whose name and logo the client shows before sign-in. */
 const FIRST_COMPANY = 1;
 
 export const SettingsController = {
   getOrganizationLogo: handler(
-    failing('get organization logo', 'retrieving organization logo'),
+    failureTexts('get organization logo', 'retrieving organization logo'),
     async ({ query }) => {
       const companyId = readCompanyId(query.company_id || FIRST_COMPANY);
       const name = await getSetting(companyId, 'organization_name');
@@ -32,23 +32,23 @@ export const SettingsController = {
     },
   ),
 
-  getSettings: handler(failing('get settings', 'retrieving settings'), async request => {
+  getSettings: handler(failureTexts('get settings', 'retrieving settings'), async request => {
     const { company_id } = request.query;
     if (!company_id) throw new HttpError(400, 'Company ID is required');
     const settings = await getSettingsByCompany(requireOwnCompany(request, company_id));
     return {
       message: 'Settings retrieved successfully',
-      data: { settings: settings.map(shownSetting), keys: SETTINGS_KEYS },
+      data: { settings: settings.map(maskedSetting), keys: SETTINGS_KEYS },
     };
   }),
 
-  getSetting: handler(failing('get setting', 'retrieving setting'), async request => {
+  getSetting: handler(failureTexts('get setting', 'retrieving setting'), async request => {
     const { company_id, setting_key } = request.params;
     const setting = await requireSetting(requireOwnCompany(request, company_id), String(setting_key));
-    return { message: 'Setting retrieved successfully', data: shownSetting(setting) };
+    return { message: 'Setting retrieved successfully', data: maskedSetting(setting) };
   }),
 
-  createSetting: handler(failing('create setting', 'saving setting'), async request => {
+  createSetting: handler(failureTexts('create setting', 'saving setting'), async request => {
     const { company_id, setting_key, setting_value } = request.body;
     const companyId = requireOwnCompany(request, company_id);
     if (!setting_key) throw new HttpError(400, 'Setting key is required');
@@ -57,22 +57,22 @@ export const SettingsController = {
     return {
       status: isNew ? 201 : 200,
       message: 'Setting saved successfully',
-      data: shownSetting(setting),
+      data: maskedSetting(setting),
     };
   }),
 
-  updateSetting: handler(failing('update setting', 'saving setting'), async request => {
+  updateSetting: handler(failureTexts('update setting', 'saving setting'), async request => {
     const { company_id, setting_key } = request.params;
     const companyId = requireOwnCompany(request, company_id);
     const setting = await saveSetting(companyId, String(setting_key), request.body.setting_value);
-    return { message: 'Setting saved successfully', data: shownSetting(setting) };
+    return { message: 'Setting saved successfully', data: maskedSetting(setting) };
   }),
 
-  bulkUpdateSettings: handler(failing('bulk update settings', 'saving settings'), async request => {
+  bulkUpdateSettings: handler(failureTexts('bulk update settings', 'saving settings'), async request => {
     const companyId = requireOwnCompany(request, request.params.company_id);
     const { settings: entries } = request.body;
     const { settings, refusal } = await bulkUpdateSettings(companyId, Array.isArray(entries) ? entries : []);
-    return { message: 'Settings saved successfully', data: settings.map(shownSetting), refusal };
+    return { message: 'Settings saved successfully', data: settings.map(maskedSetting), refusal };
   }),
 };
 

@@ -1,4 +1,4 @@
-import type { SqlValue } from './session.ts';
+import type { SqlValue } from './driver.ts';
 
 export type Parameters = readonly unknown[] | Readonly<Record<string, unknown>>;
 

@@ -1,10 +1,10 @@
 import { dirname, resolve } from 'node:path';
 import { settings } from '../config/settings.ts';
+import { chmodOwnerOnly } from './chmodOwnerOnly.ts';
 import { DbConnection } from './dbConnection.ts';
 import { DatabaseError } from './errors.ts';
-import { FileSqliteDatabase } from './fileSqlite.ts';
-import { keepPrivate } from './keepPrivate.ts';
-import { MemorySqliteDatabase } from './memorySqlite.ts';
+import { FileSqliteDatabase } from './fileSqliteDatabase.ts';
+import { MemorySqliteDatabase } from './memorySqliteDatabase.ts';
 
 /** Database of the server, opened from the settings when this module is first imported. */
 export const db = await connect();
@@ -21,7 +21,7 @@ async function connect() {
 function openFile(storage: string) {
   const folder = resolve('data');
   // Other folders may contain unrelated files.
-  if (resolve(dirname(storage)) === folder) keepPrivate(folder);
+  if (resolve(dirname(storage)) === folder) chmodOwnerOnly(folder);
   try {
     return settings.phoneDataDir ? new MemorySqliteDatabase(storage) : new FileSqliteDatabase(storage);
   } catch (error) {

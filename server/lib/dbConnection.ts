@@ -2,9 +2,6 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
-import { DatabaseError } from './errors.ts';
-import { afterConflicts } from './patiently.ts';
-import { type Reading, ReadQueue } from './readQueue.ts';
 import type {
   Driver,
   OpenTransaction,
@@ -13,7 +10,10 @@ import type {
   SqlValue,
   Statement,
   TransactionOptions,
-} from './session.ts';
+} from './driver.ts';
+import { DatabaseError } from './errors.ts';
+import { type ReadOptions, ReadQueue } from './readQueue.ts';
+import { retryConflicts } from './retry.ts';
 
 type Work<Result> = () => Promise<Result>;
 
@@ -39,7 +39,7 @@ export class DbConnection {
     this.dialect = dialect;
     this.sql = dialect === 'sqlite' ? sqlite : mysql;
     this.#driver = driver;
-    this.#readQueue = new ReadQueue(driver.aside);
+    this.#readQueue = new ReadQueue(driver.queuedReader);
   }
 
   get isInTransaction(): boolean {
@@ -47,7 +47,7 @@ export class DbConnection {
   }
 
   /** Runs a SELECT and returns each row as an array of values, in the order of the columns. */
-  async lists(sql: string, parameters: Parameters = []): Promise<SqlValue[][]> {
+  async selectArrays(sql: string, parameters: Parameters = []): Promise<SqlValue[][]> {
     return (await this.#read(sql, parameters)).lists;
   }
 
@@ -71,14 +71,14 @@ export class DbConnection {
     const context = this.#context.getStore();
     if (context instanceof Transaction) return context.join(work);
     if (this.#startUp && context !== this.#driver) await this.#finishStartUp();
-    return afterConflicts(() => this.#runTransaction(work, options));
+    return retryConflicts(() => this.#runTransaction(work, options));
   }
 
   /**
    * Runs work whose reads may take long, such as a report or a search. They go through the `ReadQueue`, so that they do
    * not delay sales. Writes and transactions work as usual. Call it at the start of a request.
    */
-  async aside<Result>(work: Work<Result>, options: Reading = {}): Promise<Result> {
+  async queueReads<Result>(work: Work<Result>, options: ReadOptions = {}): Promise<Result> {
     // Uncommitted changes are visible only on the connection of the transaction.
     if (this.#context.getStore()) return work();
     const run: Session['run'] = (sql, values) => this.#driver.run(sql, values);

@@ -39,7 +39,7 @@ export class IntegrationError extends HttpError {
 export class ForeignOriginError extends Error {}
 
 /** Log label and response for errors of a handler. */
-export interface Failing {
+export interface FailureResponse {
   /** Label of the log entry. */
   log: string;
   /** Response for unexpected errors, with status 500. Their own message may contain internals. */
@@ -50,9 +50,9 @@ export interface Failing {
 
 /** Wraps an error of a handler with its `FailureResponse`, for the error handler. */
 export class HandlerError extends Error {
-  readonly failure: Failing;
+  readonly failure: FailureResponse;
 
-  constructor(cause: unknown, failure: Failing) {
+  constructor(cause: unknown, failure: FailureResponse) {
     super(failure.message, { cause });
     this.failure = failure;
   }
@@ -105,7 +105,7 @@ export class BusyError extends Error {
 }
 
 /** Message for temporary overload. */
-export const BUSY = 'The server is busy. Please try again in a moment';
+export const BUSY_MESSAGE = 'The server is busy. Please try again in a moment';
 
 /** Deadlocks and lock timeouts, after which the transaction is rolled back. */
 const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD', 'ER_LOCK_WAIT_TIMEOUT'];

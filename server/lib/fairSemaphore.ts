@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { BusyError } from './errors.ts';
 
 /** Default time limit for waiting in a queue or for a lock. */
-export const PATIENCE = 10_000;
+export const WAIT_TIMEOUT_MS = 10_000;
 
 /** Milliseconds, or a signal that is aborted when the client disconnects. */
 type Timeout = number | AbortSignal;
@@ -13,7 +13,8 @@ export type CallerName = number | string | null | undefined;
 const callers = new AsyncLocalStorage<CallerName>();
 
 /** Runs work on behalf of a caller. Every `FairSemaphore` adds its time to the usage of this caller. */
-export const inNameOf = <Result>(caller: CallerName, work: () => Result): Result => callers.run(caller, work);
+export const runAsCaller = <Result>(caller: CallerName, work: () => Result): Result =>
+  callers.run(caller, work);
 
 /** The caller of the current async context. */
 export const currentCaller = (): CallerName => callers.getStore();
@@ -65,7 +66,7 @@ export class FairSemaphore {
   }
 
   /** Waits for a slot and returns the function that releases it. */
-  async acquire(timeout: Timeout = PATIENCE): Promise<() => void> {
+  async acquire(timeout: Timeout = WAIT_TIMEOUT_MS): Promise<() => void> {
     const usage = this.#usageOf(currentCaller());
     if (this.#hasSlotFor(usage)) this.#hold(usage, 1);
     else await this.#wait(usage, timeout);

@@ -6,13 +6,13 @@ import {
   type PoolOptions,
   type ResultSetHeader,
 } from 'mysql2/promise';
+import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './driver.ts';
 import { isConflict } from './errors.ts';
 import { FairSemaphore } from './fairSemaphore.ts';
-import { mapError, raise } from './mysqlErrors.ts';
-import { namesOf, readRows } from './mysqlRows.ts';
-import { afterConflicts } from './patiently.ts';
+import { mapError, throwDatabaseError } from './mysqlErrors.ts';
 import { READ_SLOTS } from './readQueue.ts';
-import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './session.ts';
+import { retryConflicts } from './retry.ts';
+import { namesOf, streamMysqlRows } from './streamMysqlRows.ts';
 
 /**
  * Limits for a client that hangs during a transaction: waiting for its locks fails after the first time, and the server
@@ -38,10 +38,12 @@ const MAX_PREPARED_STATEMENTS = 400;
 
 /** MySQL or MariaDB schema with a connection pool, which connects on the first statement. */
 export class MysqlDatabase implements Driver {
-  readonly aside: Reader = {
+  readonly queuedReader: Reader = {
     atOnce: 1,
     read: (sql, values, limits) =>
-      afterConflicts(() => readRows(this.#pool, withTimeLimit(sql, limits.seconds), values, limits.weigh)),
+      retryConflicts(() =>
+        streamMysqlRows(this.#pool, withTimeLimit(sql, limits.seconds), values, limits.countBytes),
+      ),
   };
   readonly #pool: Pool;
   readonly #autocommitSession: Session;
@@ -54,11 +56,11 @@ export class MysqlDatabase implements Driver {
   }
 
   read(sql: string, values: SqlValue[]) {
-    return this.#connections.run(() => afterConflicts(() => readRows(this.#pool, sql, values)));
+    return this.#connections.run(() => retryConflicts(() => streamMysqlRows(this.#pool, sql, values)));
   }
 
   run(sql: string, values: SqlValue[]) {
-    return this.#connections.run(() => afterConflicts(() => this.#autocommitSession.run(sql, values)));
+    return this.#connections.run(() => retryConflicts(() => this.#autocommitSession.run(sql, values)));
   }
 
   begin(): Promise<OpenTransaction> {
@@ -66,9 +68,9 @@ export class MysqlDatabase implements Driver {
   }
 
   async #begin(release: () => void): Promise<OpenTransaction> {
-    const connection = await this.#pool.getConnection().catch(raise);
+    const connection = await this.#pool.getConnection().catch(throwDatabaseError);
     const end = async (statement: string) => {
-      await connection.query(statement).catch(raise);
+      await connection.query(statement).catch(throwDatabaseError);
       // A pooled connection may be idle for hours. Not awaited, because the connection runs its statements in order.
       connection.query('SET wait_timeout = DEFAULT').catch(() => connection.destroy());
       connection.release();
@@ -81,7 +83,7 @@ export class MysqlDatabase implements Driver {
     await begin().catch(error => {
       // Otherwise the pool would count it as used forever.
       connection.destroy();
-      raise(error);
+      throwDatabaseError(error);
     });
     const session = sessionOn(connection);
     return {

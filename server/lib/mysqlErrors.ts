@@ -1,7 +1,7 @@
 import type { Pool, PoolConnection, RowDataPacket } from 'mysql2/promise';
 import { DatabaseError, UniqueViolationError } from './errors.ts';
 
-export function raise(error: unknown): never {
+export function throwDatabaseError(error: unknown): never {
   throw toDatabaseError(error);
 }
 

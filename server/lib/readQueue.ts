@@ -1,7 +1,7 @@
+import type { Reader, ReadLimits, Session } from './driver.ts';
 import { TooSlowError } from './errors.ts';
 import { FairSemaphore } from './fairSemaphore.ts';
-import type { Reader, ReadLimits, Session } from './session.ts';
-import type { Weigh } from './weight.ts';
+import type { ByteCounter } from './rowBytes.ts';
 
 /**
  * Time limit in seconds for each statement, by the purpose of a request. Each purpose has its own queue, so that tills
@@ -9,7 +9,7 @@ import type { Weigh } from './weight.ts';
  */
 const TIMEOUT_SECONDS = { till: 5, list: 0.5, report: 30 };
 
-export type Purpose = keyof typeof TIMEOUT_SECONDS;
+export type ReadPurpose = keyof typeof TIMEOUT_SECONDS;
 
 /** Number of requests per purpose that can read at the same time. */
 const SLOTS_PER_PURPOSE = 2;
@@ -21,11 +21,11 @@ export const READ_SLOTS = SLOTS_PER_PURPOSE * Object.keys(TIMEOUT_SECONDS).lengt
 const MAX_WAITING = 500;
 
 /** Options for the reads of one request. */
-export interface Reading {
-  purpose?: Purpose;
+export interface ReadOptions {
+  purpose?: ReadPurpose;
   /** Aborted when the client disconnects, which cancels the remaining reads. */
-  gone?: AbortSignal | undefined;
-  weigh?: Weigh;
+  signal?: AbortSignal | undefined;
+  countBytes?: ByteCounter;
 }
 
 type Work<Result> = (read: Session['read']) => Promise<Result>;
@@ -46,9 +46,9 @@ export class ReadQueue {
   }
 
   /** Runs work in the queue of its purpose. If it exceeds the time limit, it starts again in the queue of reports. */
-  async run<Result>(work: Work<Result>, options: Reading): Promise<Result> {
+  async run<Result>(work: Work<Result>, options: ReadOptions): Promise<Result> {
     const { purpose = 'report' } = options;
-    const timeout = options.gone ?? Number.POSITIVE_INFINITY;
+    const timeout = options.signal ?? Number.POSITIVE_INFINITY;
     try {
       return await this.#slots[purpose].run(() => this.#read(work, purpose, options), timeout);
     } catch (error) {
@@ -57,18 +57,18 @@ export class ReadQueue {
     return this.#slowLists.run(() => this.run(work, { ...options, purpose: 'report' }), timeout);
   }
 
-  async #read<Result>(work: Work<Result>, purpose: Purpose, options: Reading): Promise<Result> {
+  async #read<Result>(work: Work<Result>, purpose: ReadPurpose, options: ReadOptions): Promise<Result> {
     // One slot more than needed, because a `FairSemaphore` never gives all slots to one caller.
     const statements = new FairSemaphore(this.#reader.atOnce + 1);
     const failed = new AbortController();
-    const cancelled = AbortSignal.any(options.gone ? [options.gone, failed.signal] : [failed.signal]);
+    const cancelled = AbortSignal.any(options.signal ? [options.signal, failed.signal] : [failed.signal]);
     let total = 0;
     const count = (bytes: number) => {
       cancelled.throwIfAborted();
       total += bytes;
-      options.weigh?.(bytes);
+      options.countBytes?.(bytes);
     };
-    const limits: ReadLimits = { seconds: TIMEOUT_SECONDS[purpose], weigh: count };
+    const limits: ReadLimits = { seconds: TIMEOUT_SECONDS[purpose], countBytes: count };
     const read: Session['read'] = async (sql, values) => {
       cancelled.throwIfAborted();
       return this.#reader.read(sql, values, limits);
@@ -77,7 +77,7 @@ export class ReadQueue {
       return await work((...statement) => statements.run(() => read(...statement), Number.POSITIVE_INFINITY));
     } catch (error) {
       failed.abort(error);
-      options.weigh?.(-total);
+      options.countBytes?.(-total);
       throw error;
     }
   }

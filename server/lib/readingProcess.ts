@@ -1,13 +1,13 @@
 import { constants, setPriority } from 'node:os';
+import type { SqlValue } from './driver.ts';
 import type { DatabaseError } from './errors.ts';
-import type { SqlValue } from './session.ts';
-import { SqliteEngine } from './sqliteEngine.ts';
-import { weightOf } from './weight.ts';
+import { rowBytes } from './rowBytes.ts';
+import { SqliteConnection } from './sqliteConnection.ts';
 
 /** A statement to run, `next` for its next rows, or `end` to close it early. */
-export type Question = { sql: string; values: SqlValue[] } | 'next' | 'end';
+export type ReadRequest = { sql: string; values: SqlValue[] } | 'next' | 'end';
 
-export interface Answer {
+export interface ReadResponse {
   names: string[];
   rows: SqlValue[][];
   bytes: number;
@@ -23,17 +23,17 @@ const MAX_BYTES = 500_000;
 // ignores signals, because Ctrl+C reaches both processes and the server must end first: that ends this process, too.
 setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
-const connection = new SqliteEngine(String(process.argv[2]), { readOnly: true, timeout: 1000 });
+const connection = new SqliteConnection(String(process.argv[2]), { readOnly: true, timeout: 1000 });
 let names: string[] = [];
 let rows: Generator<SqlValue[], undefined> | undefined;
 
-process.on('message', (question: Question) => {
+process.on('message', (question: ReadRequest) => {
   if (question !== 'next') rows?.return(undefined);
   if (question !== 'end') process.send?.(answer(question));
 });
 process.send?.('ready');
 
-function answer(question: Exclude<Question, 'end'>): Answer {
+function answer(question: Exclude<ReadRequest, 'end'>): ReadResponse {
   try {
     if (question === 'next') return { names, ...readNext() };
     rows = connection.each(question.sql, question.values);
@@ -55,7 +55,7 @@ function readNext() {
     const row = rows?.next().value;
     if (!row) return { rows: next, bytes, isLast: true };
     next.push(row);
-    bytes += weightOf(row);
+    bytes += rowBytes(row);
   }
   return { rows: next, bytes, isLast: false };
 }

@@ -1,15 +1,15 @@
+import type { OpenTransaction, SqlValue } from './driver.ts';
 import { DatabaseError } from './errors.ts';
-import type { OpenTransaction, SqlValue } from './session.ts';
-import type { SqliteEngine } from './sqliteEngine.ts';
+import type { SqliteConnection } from './sqliteConnection.ts';
 
 /** Open transaction on a connection. `release` frees the connection, `save` makes the commit durable. */
 export class SqliteTransaction implements OpenTransaction {
-  readonly #connection: SqliteEngine;
+  readonly #connection: SqliteConnection;
   readonly #release: () => void;
   readonly #save: (() => Promise<void>) | undefined;
   #isCommitted = false;
 
-  constructor(connection: SqliteEngine, release: () => void, save?: () => Promise<void>) {
+  constructor(connection: SqliteConnection, release: () => void, save?: () => Promise<void>) {
     this.#connection = connection;
     this.#release = release;
     this.#save = save;

@@ -1,9 +1,9 @@
 import type { RequestHandler } from 'express';
-import { addressOf } from '../utils/logger.ts';
+import { ipAddressOf } from '../utils/logger.ts';
 
 /** Access log in the combined log format of web servers. */
 export const accessLog: RequestHandler = (request, response, next) => {
-  const address = addressOf(request);
+  const address = ipAddressOf(request);
   const { method, originalUrl, httpVersion } = request;
   response.on('finish', () => {
     const line = [

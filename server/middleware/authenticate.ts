@@ -1,10 +1,10 @@
 import type { Request, RequestHandler } from 'express';
 import { db } from '../lib/database.ts';
 import { HandlerError, HttpError } from '../lib/errors.ts';
-import { inNameOf } from '../lib/fairSemaphore.ts';
+import { runAsCaller } from '../lib/fairSemaphore.ts';
 import type { RequestUser } from '../services/access/requestUser.ts';
-import { markPassword, type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
-import { nameUserInLog } from '../utils/logger.ts';
+import { passwordFingerprintOf, type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
+import { addUserToLogContext } from '../utils/logger.ts';
 
 declare module 'express-serve-static-core' {
   interface Request {
@@ -24,12 +24,12 @@ export const authenticate: RequestHandler = async (request, response, next) => {
   if (!token) return response.status(401).json({ success: false, message: 'Access token is required' });
   try {
     const payload = verifyToken(token);
-    request.user = await inNameOf(payload.company_id, () => findRequestUser(payload));
+    request.user = await runAsCaller(payload.company_id, () => findRequestUser(payload));
   } catch (error) {
     throw new HandlerError(error, failing);
   }
-  nameUserInLog(request.user);
-  inNameOf(request.user.company_id, next);
+  addUserToLogContext(request.user);
+  runAsCaller(request.user.company_id, next);
 };
 
 /**
@@ -74,7 +74,7 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser & Tok
   );
   const [user] = rows;
   if (!user) throw new HttpError(401, 'Invalid token');
-  if (markPassword(user) !== payload.password_mark) {
+  if (passwordFingerprintOf(user) !== payload.password_mark) {
     throw new HttpError(401, 'The password was changed. Please sign in again');
   }
   if (user.is_active === 0) throw new HttpError(403, 'Company is inactive');

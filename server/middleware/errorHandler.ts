@@ -2,7 +2,7 @@ import type { ErrorRequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
 import { sendJson } from '../controllers/sendJson.ts';
 import {
-  BUSY,
+  BUSY_MESSAGE,
   ForeignOriginError,
   getDatabaseUnavailableMessage,
   HandlerError,
@@ -51,7 +51,7 @@ const matchesMessage =
 
 function replyTo(error: unknown): Reply {
   if (isDatabaseConnectionError(error)) return { status: 503, message: getDatabaseUnavailableMessage() };
-  if (isBusy(error)) return { status: 503, message: BUSY };
+  if (isBusy(error)) return { status: 503, message: BUSY_MESSAGE };
   if (isDiskFull(error)) return { status: 507, message: 'The disk of the server is full' };
   if (error instanceof IntegrationError) {
     return { status: error.status, message: error.message, details: error.details };
@@ -67,7 +67,7 @@ function replyTo(error: unknown): Reply {
   if (error instanceof URIError) return { status: 400, message: 'The address cannot be read' };
   const { name, errors, message, stack } = error as Error & { errors?: unknown };
   if (name === 'ValidationError') return { status: 400, message: 'Validation error', errors };
-  const details = settings.tellsDetails ? { error: message, stack } : {};
+  const details = settings.exposesErrorDetails ? { error: message, stack } : {};
   return { status: 500, message: 'Internal server error', ...details };
 }
 

@@ -1,8 +1,8 @@
 import type { RequestHandler } from 'express';
 import multer, { type Multer, type MulterError, memoryStorage, type Options } from 'multer';
 import { HttpError } from '../lib/errors.ts';
-import { LONGEST_TEXT } from '../lib/model/column.ts';
-import { holdArrivals } from './arrivals.ts';
+import { MAX_TEXT_BYTES } from '../lib/model/column.ts';
+import { reserveBodyMemory } from './requestLimits.ts';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -10,7 +10,7 @@ const MEGABYTE = 1024 * 1024;
 const MAX_TEXT_FIELDS = 20;
 const TEXT_FIELD_LIMITS = {
   fields: MAX_TEXT_FIELDS,
-  fieldSize: LONGEST_TEXT,
+  fieldSize: MAX_TEXT_BYTES,
   // A field named "a[4294967294]" would otherwise create an array of four billion entries.
   fieldArrayIndexLimit: MAX_TEXT_FIELDS,
 };
@@ -39,7 +39,7 @@ export function withFiles({ field, most = 1, megabytes, refusal }: Files) {
 
   return (handler: RequestHandler): RequestHandler =>
     async (request, response, next) => {
-      const release = holdArrivals(request, request.user.company_id);
+      const release = reserveBodyMemory(request, request.user.company_id);
       try {
         await new Promise<void>((resolve, reject) => {
           readForm(request, response, error => (error ? reject(errorFor(error)) : resolve()));

@@ -1,11 +1,11 @@
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import express, { type RequestHandler, type Response, Router } from 'express';
 import { HttpError } from '../lib/errors.ts';
-import { FairSemaphore, inNameOf } from '../lib/fairSemaphore.ts';
-import { requireFewValues, requireUsualSizes } from '../lib/sizes.ts';
+import { FairSemaphore, runAsCaller } from '../lib/fairSemaphore.ts';
+import { requireJsonWithinLimits, requireWithinLimits } from '../lib/inputLimits.ts';
 import { verifyToken } from '../services/access/tokenService.ts';
-import { endSilence, holdArrivals } from './arrivals.ts';
 import { tokenOf } from './authenticate.ts';
+import { reserveBodyMemory, shortenBodyTimeout } from './requestLimits.ts';
 
 /** Bodies up to this size are checked at once, without a queue. */
 const MAX_SHORT_BYTES = 20_000;
@@ -15,7 +15,7 @@ const checks = new FairSemaphore();
 
 const checkSizes: RequestHandler = async (request, response, next) => {
   const check = () => {
-    requireUsualSizes(request.body);
+    requireWithinLimits(request.body);
     // Called inside the queue, because the next middleware processes the whole body, too.
     next();
   };
@@ -36,12 +36,12 @@ export const readBody: RequestHandler = (request, response, next) => {
   let company_id: number | null;
   try {
     ({ company_id } = verifyToken(tokenOf(request) ?? ''));
-    response.on('close', holdArrivals(request, company_id));
+    response.on('close', reserveBodyMemory(request, company_id));
   } catch (refusal) {
-    endSilence(request);
+    shortenBodyTimeout(request);
     return readSmall(request, response, error => next(error?.type === 'entity.too.large' ? refusal : error));
   }
-  inNameOf(company_id, () => readLarge(request, response, next));
+  runAsCaller(company_id, () => readLarge(request, response, next));
 };
 
 function bodyReader(limit: string) {
@@ -51,7 +51,7 @@ function bodyReader(limit: string) {
   const readJson = express.json({
     limit,
     verify(_request, response, json) {
-      requireFewValues(json);
+      requireJsonWithinLimits(json);
       markShort(response, json);
     },
   });

@@ -2,11 +2,11 @@ import { parse } from 'node:path';
 import type { ErrorRequestHandler, RequestHandler } from 'express';
 import { diskStorage, MulterError } from 'multer';
 import { HttpError } from '../lib/errors.ts';
-import { removeImages } from '../services/fileService.ts';
-import { firstBytes } from '../utils/names.ts';
+import { removeRequestUploads } from '../services/fileService.ts';
 import { ensureUploadsDir } from '../utils/pathUtils.ts';
-import { endSilence } from './arrivals.ts';
+import { firstBytes } from '../utils/text.ts';
 import { formReader } from './formReader.ts';
+import { shortenBodyTimeout } from './requestLimits.ts';
 
 const MAX_IMAGE_BYTES = 5 * 1024 * 1024;
 const MAX_BASE_NAME_BYTES = 200;
@@ -62,7 +62,7 @@ export function imageUpload(images: Images): RequestHandler {
   const readForm = field ? form.single(field) : form.any();
 
   return (request, response, next) => {
-    endSilence(request);
+    shortenBodyTimeout(request);
     readForm(request, response, error => {
       // Errors of the file system, such as a full disk, are not errors of the client.
       const isServerError = !error || 'syscall' in error;
@@ -73,7 +73,7 @@ export function imageUpload(images: Images): RequestHandler {
 
 /** Error middleware that deletes the uploaded images of a failed request. Place it after the handlers. */
 export const discardUpload: ErrorRequestHandler = async (error, request, _response, next) => {
-  await removeImages(request);
+  await removeRequestUploads(request);
   next(error);
 };
 

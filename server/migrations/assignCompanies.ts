@@ -1,5 +1,5 @@
 import { db } from '../lib/database.ts';
-import { FIRST_ROLES } from '../services/access/firstRoles.ts';
+import { DEFAULT_ROLES } from '../services/access/defaultRoles.ts';
 
 /** Assigns a company to log entries, files and roles of versions that did not store it. */
 export async function assignCompanies(added: ReadonlySet<string>): Promise<void> {
@@ -23,6 +23,6 @@ async function fillRoleCompanies() {
        FROM user_roles INNER JOIN users ON users.user_id = user_roles.user_id
        WHERE user_roles.role_id = roles.role_id)
      WHERE name NOT IN (?)`,
-    [FIRST_ROLES.map(({ name }) => name)],
+    [DEFAULT_ROLES.map(({ name }) => name)],
   );
 }

@@ -1,5 +1,5 @@
 import { db } from '../lib/database.ts';
-import { nameCycle } from '../services/cash/cycleReceipts.ts';
+import { assignCountingCycle } from '../services/cash/cyclePayments.ts';
 
 /** Range of sale keys, after `from` and up to `to`. */
 export interface SaleRange extends Record<string, number> {
@@ -18,7 +18,7 @@ export async function assignCycles(sales: SaleRange): Promise<void> {
   const alike = Map.groupBy(payments, saleAndMethod);
   for (const sum of sums) takePayments(sum, alike.get(saleAndMethod(sum)) ?? []);
   for (const [cycle_id, counted] of Map.groupBy(payments, payment => payment.cycle_id)) {
-    if (cycle_id) await nameCycle({ cycle_id }, counted);
+    if (cycle_id) await assignCountingCycle({ cycle_id }, counted);
   }
   await db.run(NAME_PAYMENTS, sales);
 }

@@ -1,5 +1,5 @@
 import { db } from '../lib/database.ts';
-import { stamp } from '../lib/model/values.ts';
+import { formatTimestamp } from '../lib/model/values.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
 /**
@@ -25,7 +25,7 @@ const REFERRING_TABLES = {
 };
 
 async function restore(table: keyof typeof REFERRING_TABLES, key: string, name: string) {
-  const values = { name, now: formatBusinessDateTime(), instant: stamp(db.dialect) };
+  const values = { name, now: formatBusinessDateTime(), instant: formatTimestamp(db.dialect) };
   for (const naming of REFERRING_TABLES[table]) {
     await db.run(
       `INSERT INTO ${table} (${key}, company_id, name, deleted_at, created_at, updated_at)

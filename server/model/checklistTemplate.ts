@@ -1,4 +1,4 @@
-import { integer, json, longText, oneOf, sized } from '../lib/model/columns.ts';
+import { boundedText, integer, json, longText, oneOf } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { hasMany } from '../lib/model/relations.ts';
 
@@ -18,7 +18,7 @@ export const ChecklistTemplate = defineModel('ChecklistTemplate', {
   key: 'checklist_template_id',
   columns: {
     company_id: integer().references('Company'),
-    title: sized(1, 180).notEmpty(),
+    title: boundedText(1, 180).notEmpty(),
     description: longText().nullable(),
     status: oneOf('draft', 'active', 'archived').default('draft'),
     fields: json<ChecklistField[]>().rule(

@@ -13,13 +13,13 @@ export const DomainEventLog = defineModel('DomainEventLog', {
     actor_id: integer().nullable(),
     entity_type: text(80).nullable(),
     entity_id: integer().nullable(),
-    event_name: text(190).nullable().cut(),
+    event_name: text(190).nullable().truncated(),
     status: text(20).default('info'),
-    source: text(190).nullable().cut(),
+    source: text(190).nullable().truncated(),
     /** JSON texts, cut to the length of the column. */
-    payload_json: longText().nullable().cut(),
-    result_json: longText().nullable().cut(),
-    error_message: longText().nullable().cut(),
+    payload_json: longText().nullable().truncated(),
+    result_json: longText().nullable().truncated(),
+    error_message: longText().nullable().truncated(),
   },
   indexes: [['company_id'], ['trace_id']],
 });

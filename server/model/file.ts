@@ -1,4 +1,4 @@
-import { integer, keyCalled, sized } from '../lib/model/columns.ts';
+import { boundedText, integer, labeledKey } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { VALIDATION } from '../utils/constants.ts';
 
@@ -9,17 +9,17 @@ export const File = defineModel('File', {
   table: 'files',
   key: 'id',
   columns: {
-    file_url: sized(
+    file_url: boundedText(
       VALIDATION.FILE_URL_MIN_LENGTH,
       VALIDATION.FILE_URL_MAX_LENGTH,
       'File URL must be between 1 and 500 characters',
     )
       .notEmpty('File URL cannot be empty')
       .beforeSave(trim),
-    alt_text: sized(0, VALIDATION.FILE_ALT_TEXT_MAX_LENGTH, 'Alt text must be 255 characters or less')
+    alt_text: boundedText(0, VALIDATION.FILE_ALT_TEXT_MAX_LENGTH, 'Alt text must be 255 characters or less')
       .nullable()
       .beforeSave(trim),
-    uploaded_by: keyCalled('Uploaded by').nullable().references('User', 'keep').as('uploader'),
+    uploaded_by: labeledKey('Uploaded by').nullable().references('User', 'keep').as('uploader'),
     /** Company of the uploader at the time of the upload. */
     company_id: integer().nullable().references('Company'),
   },

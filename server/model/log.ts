@@ -1,4 +1,4 @@
-import { integer, keyCalled, longText, sized } from '../lib/model/columns.ts';
+import { boundedText, integer, labeledKey, longText } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { VALIDATION } from '../utils/constants.ts';
 
@@ -9,17 +9,21 @@ export const Log = defineModel('Log', {
   table: 'logs',
   key: 'log_id',
   columns: {
-    user_id: keyCalled('User ID').nullable().references('User', 'keep'),
+    user_id: labeledKey('User ID').nullable().references('User', 'keep'),
     /** Company of the user at the time of the action. */
     company_id: integer().nullable().references('Company'),
-    action: sized(0, VALIDATION.LOG_ACTION_MAX_LENGTH, 'Action must be 255 characters or less')
+    action: boundedText(0, VALIDATION.LOG_ACTION_MAX_LENGTH, 'Action must be 255 characters or less')
       .nullable()
       .beforeSave(lowerCase),
-    entity_type: sized(0, VALIDATION.LOG_ENTITY_TYPE_MAX_LENGTH, 'Entity type must be 50 characters or less')
+    entity_type: boundedText(
+      0,
+      VALIDATION.LOG_ENTITY_TYPE_MAX_LENGTH,
+      'Entity type must be 50 characters or less',
+    )
       .nullable()
       .beforeSave(lowerCase),
-    entity_id: keyCalled('Entity ID').nullable(),
-    description: longText().nullable().cut(),
+    entity_id: labeledKey('Entity ID').nullable(),
+    description: longText().nullable().truncated(),
   },
   stamps: 'created',
   indexes: [

@@ -1,4 +1,4 @@
-import { integer, longText, sized } from '../lib/model/columns.ts';
+import { boundedText, integer, longText } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { VALIDATION } from '../utils/constants.ts';
 
@@ -8,7 +8,7 @@ export const Setting = defineModel('Setting', {
   key: 'setting_id',
   columns: {
     company_id: integer().references('Company'),
-    setting_key: sized(1, VALIDATION.SETTING_KEY_MAX_LENGTH).notEmpty(),
+    setting_key: boundedText(1, VALIDATION.SETTING_KEY_MAX_LENGTH).notEmpty(),
     setting_value: longText().nullable().length(0, VALIDATION.SETTING_VALUE_MAX_LENGTH),
   },
   stamps: 'none',

@@ -1,5 +1,5 @@
 import { type ConnectorHook, connectorHooks } from '../config/connectorHooks.ts';
-import { askOutside } from '../lib/askOutside.ts';
+import { callExternalService } from '../lib/callExternalService.ts';
 import type { EventPayload } from './domainEventBus.ts';
 import { type EventLogEntry, save } from './domainEventLogService.ts';
 import type { TraceContext } from './workflowTraceService.ts';
@@ -30,7 +30,7 @@ async function runHook(hook: ConnectorHook, trace: TraceContext, payload: EventP
     const request_payload = hook.mapPayload?.(trace, payload) ?? payload;
     await log('dispatching', { status: 'started', payload: { ...names, url, request_payload } });
     const question = { method, headers, timeout, body: request_payload, redirect: 'follow' } as const;
-    const result = await askOutside(url, question);
+    const result = await callExternalService(url, question);
     const { ok, status, body } = result;
     if (ok) await log('completed', { status: 'success', result });
     else await log('completed', { status: 'error', result, error_message: `HTTP ${status}` });

@@ -2,7 +2,7 @@ import { appendFile, mkdir } from 'node:fs/promises';
 import { HttpError } from '../lib/errors.ts';
 import { DomainEventLog } from '../model/domainEventLog.ts';
 import { readKey } from '../utils/input.ts';
-import { MOST_ROWS } from '../utils/pagination.ts';
+import { MAX_PAGE_SIZE } from '../utils/pagination.ts';
 import type { TraceContext } from './workflowTraceService.ts';
 
 /** Content of an event log entry, apart from its trace. */
@@ -67,7 +67,7 @@ export const listRecent = (company_id: number, limit: unknown) =>
   list({
     where: { company_id },
     order: { event_log_id: 'desc' },
-    limit: Math.min(readKey(limit) ?? 100, MOST_ROWS),
+    limit: Math.min(readKey(limit) ?? 100, MAX_PAGE_SIZE),
   });
 
 /** All entries of a trace, oldest first. */

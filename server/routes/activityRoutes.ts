@@ -1,8 +1,8 @@
 import { Router } from 'express';
 import { ActivityController } from '../controllers/activityController.ts';
-import { short } from '../middleware/aside.ts';
 import { authenticate } from '../middleware/authenticate.ts';
 import { can } from '../middleware/can.ts';
+import { shortRead } from '../middleware/readPriority.ts';
 
 const canRead = can('activities', 'read');
 
@@ -11,4 +11,4 @@ export const activityRoutes = Router()
   .get('/filters/actions', canRead, ActivityController.getUniqueActions)
   .get('/filters/entity-types', canRead, ActivityController.getUniqueEntityTypes)
   .get('/', canRead, ActivityController.getAllActivities)
-  .get('/:id', canRead, short, ActivityController.getActivityById);
+  .get('/:id', canRead, shortRead, ActivityController.getActivityById);

@@ -1,8 +1,8 @@
 import { type RequestHandler, Router } from 'express';
 import type { recordController } from '../controllers/recordController.ts';
-import { short, urgent } from '../middleware/aside.ts';
 import { authenticate } from '../middleware/authenticate.ts';
 import { can } from '../middleware/can.ts';
+import { shortRead, urgentRead } from '../middleware/readPriority.ts';
 
 type Resource = 'categories' | 'clients' | 'suppliers' | 'locations' | 'paymentMethods';
 
@@ -16,9 +16,9 @@ export const recordRoutes = (
 ) =>
   Router()
     .use(authenticate)
-    .get(dropdown, can(resource, 'read'), urgent, controller.getForDropdown)
+    .get(dropdown, can(resource, 'read'), urgentRead, controller.getForDropdown)
     .get('/', can(resource, 'read'), controller.getAll)
-    .get('/:id', can(resource, 'read'), short, controller.getById)
+    .get('/:id', can(resource, 'read'), shortRead, controller.getById)
     .post('/', can(resource, 'create'), controller.create)
     .put('/:id', can(resource, 'update'), controller.update)
     .delete('/:id', can(resource, 'delete'), controller.delete);

@@ -3,8 +3,8 @@ import { not } from '../lib/model/conditions.ts';
 import { Product } from '../model/catalog/product.ts';
 import { File } from '../model/file.ts';
 import { deleteProductImageFile } from './catalog/productImages.ts';
-import { removeUpload } from './fileService.ts';
-import { deletePhoto, findPhotos } from './integrations/checklistPhotos.ts';
+import { removeUploadedFile } from './fileService.ts';
+import { deleteUnusedPhoto, findPhotos } from './integrations/checklistPhotos.ts';
 
 /** All stored pictures of a company, by kind. */
 export async function findPictures(company_id: number) {
@@ -15,9 +15,9 @@ export async function findPictures(company_id: number) {
 
 /** Deletes the picture files of a deleted company, because they are public to anyone who knows the URL. */
 export async function removePictures({ files, products, photos }: Awaited<ReturnType<typeof findPictures>>) {
-  for (const { file_url } of files) await removeUpload(file_url);
+  for (const { file_url } of files) await removeUploadedFile(file_url);
   for (const { image } of products) await deleteProductImageFile(image);
-  await db.aside(async () => {
-    for (const photo of photos) await deletePhoto(photo);
+  await db.queueReads(async () => {
+    for (const photo of photos) await deleteUnusedPhoto(photo);
   });
 }

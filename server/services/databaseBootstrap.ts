@@ -1,6 +1,6 @@
 import { db } from '../lib/database.ts';
-import { readSchema } from '../lib/schema/schemaState.ts';
-import { createMissingTables, isOutdated, markFilled, syncSchema } from '../lib/schema/syncSchema.ts';
+import { readSchema } from '../lib/schema/readSchema.ts';
+import { createMissingTables, isOutdated, markBackfilled, syncSchema } from '../lib/schema/syncSchema.ts';
 import {
   allowRepeatedNames,
   hasPaymentsToMigrate,
@@ -9,9 +9,9 @@ import {
   separateRoles,
 } from '../migrations/index.ts';
 import * as modelRegistry from '../model/index.ts';
-import { ensureFirstRoles } from './access/firstRoles.ts';
+import { ensureDefaultRoles } from './access/defaultRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
-import { forgetOldResults } from './reports/analyses/analysisCache.ts';
+import { deleteExpiredResults } from './reports/analyses/analysisCache.ts';
 
 /**
  * Updates the database to the schema and data that this version needs, before anything else uses it: missing tables,
@@ -24,15 +24,15 @@ export async function bootstrapDatabase(): Promise<void> {
     // Updates statistics, without which SQLite hardly uses new indexes. Does nothing if there are none.
     if (db.dialect === 'sqlite') await db.run('PRAGMA optimize = 0x10002');
     await migrateRecords(added);
-    await markFilled(allTables(), added);
+    await markBackfilled(allTables(), added);
     await allowRepeatedNames();
   });
   // In a separate transaction, because MySQL commits implicitly when a table changes.
   await db.transaction(async () => {
-    await ensureFirstRoles();
+    await ensureDefaultRoles();
     await separateRoles();
     await bootstrapPermissions();
-    await forgetOldResults();
+    await deleteExpiredResults();
   });
   await migratePayments();
 }

@@ -25,7 +25,7 @@ export const notDeleted = ({ definition }: AnyModel) =>
  * Deletes a record. If other records refer to it, it is only marked as deleted, and `freed` resets unique values so
  * that new records can use them.
  */
-export async function deleteUnlessNamed(
+export async function deleteOrSoftDelete(
   model: AnyModel,
   key: number,
   company_id: number,
@@ -51,9 +51,9 @@ const DEPENDENT_MODELS: readonly [part: AnyModel, whole: AnyModel][] = [
 const MAX_KEYS = 100;
 
 /** Deletes all records of a company. */
-export async function deleteRowsOf(company_id: number): Promise<void> {
+export async function deleteCompanyRows(company_id: number): Promise<void> {
   for (const [part, { key, table }] of DEPENDENT_MODELS) {
-    const rows = await db.lists(`SELECT ${key} FROM ${table} WHERE company_id = ?`, [company_id]);
+    const rows = await db.selectArrays(`SELECT ${key} FROM ${table} WHERE company_id = ?`, [company_id]);
     for (let from = 0; from < rows.length; from += MAX_KEYS) {
       await part.destroy({ [key]: rows.slice(from, from + MAX_KEYS).flat() });
     }

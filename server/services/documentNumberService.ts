@@ -15,7 +15,7 @@ interface NumberColumn {
  * Next document number of the business day, such as "POS-20260310-0007". Call it in the transaction that stores the
  * document, as late as possible, because others wait for the number until it ends. A rollback releases the number.
  */
-export async function takeDayNumber(prefix: string, documents: NumberColumn): Promise<string> {
+export async function takeDocumentNumber(prefix: string, documents: NumberColumn): Promise<string> {
   const start = `${prefix}-${businessDay().replaceAll('-', '')}`;
   const series = documents.companyId ? `${start}/${documents.companyId}` : start;
   const number = await takeNumber(series, () => findLastStoredNumber(start, documents));

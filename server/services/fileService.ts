@@ -4,8 +4,8 @@ import type { Request } from 'express';
 import { db } from '../lib/database.ts';
 import { File } from '../model/file.ts';
 import { getUploadsDir } from '../utils/pathUtils.ts';
-import { requireFound } from './ownRecords.ts';
-import { refuse } from './refuse.ts';
+import { requireFound } from './companyRecords.ts';
+import { rethrowAsHttpError } from './rethrowAsHttpError.ts';
 
 interface NewFile {
   file_url: string;
@@ -16,7 +16,7 @@ interface NewFile {
 
 /** Creates the record of an uploaded image. */
 export async function createFile(file: NewFile) {
-  await File.create(file).catch(refuse);
+  await File.create(file).catch(rethrowAsHttpError);
   return requireFile(file.company_id, file.file_url);
 }
 
@@ -40,17 +40,17 @@ export async function deleteFile(companyId: number, name: string) {
 }
 
 /** Deletes an image that the company no longer uses. Other addresses than those of its own uploads are ignored. */
-export async function discardImage(companyId: number, address: string | null) {
+export async function deleteUnusedImage(companyId: number, address: string | null) {
   const [, name] = /^\/uploads\/([^/]+)$/.exec(address ?? '') ?? [];
   if (name && (await findFile(companyId, name))) await db.transaction(() => deleteFile(companyId, name));
 }
 
 /** Deletes an unused image file. Errors are only logged. */
-export const removeUpload = (...path: string[]) =>
+export const removeUploadedFile = (...path: string[]) =>
   rm(join(getUploadsDir(), ...path), { force: true }).catch(console.error);
 
 /** Deletes the images uploaded with a request, when no record refers to them. */
-export async function removeImages({ file, files }: Request): Promise<void> {
+export async function removeRequestUploads({ file, files }: Request): Promise<void> {
   const images = [file, ...(Array.isArray(files) ? files : [])];
   for (const image of images) if (image?.path) await rm(image.path, { force: true }).catch(console.error);
 }

@@ -1,21 +1,21 @@
 import { settings } from '../config/settings.ts';
-import { Allowance } from '../lib/allowance.ts';
-import { askOutside } from '../lib/askOutside.ts';
+import { callExternalService } from '../lib/callExternalService.ts';
 import { FairSemaphore } from '../lib/fairSemaphore.ts';
+import { RateLimiter } from '../lib/rateLimiter.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
 import type { JsonRecord } from '../utils/input.ts';
 import { findOwnerCompany } from './ownershipService.ts';
 import { getSetting } from './settingsService.ts';
 
-export type ModelTrouble = 'keyMissing' | 'keyRefused' | 'switchedOff' | 'unreachable' | 'unreadable';
+export type LanguageModelTrouble = 'keyMissing' | 'keyRefused' | 'switchedOff' | 'unreachable' | 'unreadable';
 
 /** The language model gave no usable response. */
-export class ModelError extends Error {
-  readonly trouble: ModelTrouble;
+export class LanguageModelError extends Error {
+  readonly trouble: LanguageModelTrouble;
   /** HTTP status of the response, if there was one. */
   readonly status: number | undefined;
 
-  constructor(trouble: ModelTrouble, message: string, status?: number) {
+  constructor(trouble: LanguageModelTrouble, message: string, status?: number) {
     super(message);
     this.trouble = trouble;
     this.status = status;
@@ -51,7 +51,7 @@ async function requestCompletion(
 ) {
   const { url, name } = settings.languageModel;
   const key = await requireApiKey(companyId);
-  const { ok, status, body } = await askOutside(`${url}/chat/completions`, {
+  const { ok, status, body } = await callExternalService(`${url}/chat/completions`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
     body: {
@@ -65,24 +65,24 @@ async function requestCompletion(
     },
     timeout,
   }).catch(error => {
-    throw new ModelError('unreachable', error.message);
+    throw new LanguageModelError('unreachable', error.message);
   });
   if (ok) return readCompletion(body);
   // The message of the response is left out, because it may contain part of the key.
   const trouble = status === 401 || status === 403 ? 'keyRefused' : 'unreachable';
-  throw new ModelError(trouble, `The language model answered with status ${status}`, status);
+  throw new LanguageModelError(trouble, `The language model answered with status ${status}`, status);
 }
 
-export const NO_KEY =
+export const API_KEY_MISSING =
   "OpenAI API key not found. Configure the 'open_ai_api_key' setting or OPENAI_API_KEY in the backend environment.";
 
 /** Rate limits for other companies that use the API key of the server's owner: for each, and for all together. */
-const companyLimiter = new Allowance(20);
-const totalLimiter = new Allowance(200);
+const companyLimiter = new RateLimiter(20);
+const totalLimiter = new RateLimiter(200);
 
 async function mayUseServerKey(companyId: number) {
   if (companyId === (await findOwnerCompany())) return true;
-  return Boolean(companyLimiter.use(String(companyId)) && totalLimiter.use('others'));
+  return Boolean(companyLimiter.consume(String(companyId)) && totalLimiter.consume('others'));
 }
 
 /** Reads the key for each request, so that a new one applies immediately. */
@@ -90,13 +90,16 @@ async function requireApiKey(companyId: number): Promise<string> {
   const { key, isOff } = settings.languageModel;
   const own = await getSetting(companyId, SETTINGS_KEYS.OPEN_AI.KEY_NAME);
   const chosen = (own?.setting_value || key).trim();
-  if (!chosen) throw new ModelError('keyMissing', NO_KEY);
-  if (isOff) throw new ModelError('switchedOff', 'The language model is switched off');
+  if (!chosen) throw new LanguageModelError('keyMissing', API_KEY_MISSING);
+  if (isOff) throw new LanguageModelError('switchedOff', 'The language model is switched off');
   // Checked here, because the error for an invalid header would contain the key.
   if (!/^[!-~]+$/.test(chosen))
-    throw new ModelError('keyRefused', 'The language model cannot have such a key');
+    throw new LanguageModelError('keyRefused', 'The language model cannot have such a key');
   if (!own?.setting_value && !(await mayUseServerKey(companyId))) {
-    throw new ModelError('unreachable', 'The language model was asked too often with the key of the server');
+    throw new LanguageModelError(
+      'unreachable',
+      'The language model was asked too often with the key of the server',
+    );
   }
   return chosen;
 }
@@ -108,6 +111,6 @@ function readCompletion(reply: unknown): JsonRecord {
     const { content } = (reply as any).choices[0].message;
     return JSON.parse(content.slice(content.indexOf('{'), content.lastIndexOf('}') + 1));
   } catch {
-    throw new ModelError('unreadable', 'The language model answered without JSON');
+    throw new LanguageModelError('unreadable', 'The language model answered without JSON');
   }
 }

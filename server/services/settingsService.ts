@@ -5,10 +5,10 @@ import { SETTINGS_KEYS } from '../utils/constants.ts';
 import {
   decryptCredential,
   encryptCredential,
-  isShownCredential,
-  shownCredential,
+  isMaskedCredential,
+  maskCredential,
 } from '../utils/credentials.ts';
-import { requireFound } from './ownRecords.ts';
+import { requireFound } from './companyRecords.ts';
 
 type SettingRecord = RecordOf<typeof Setting>;
 
@@ -68,14 +68,14 @@ export async function bulkUpdateSettings(
 const LEAST_SHOWN_LENGTH = 12;
 
 /** The setting for responses, with credentials masked except for the last characters. */
-export function shownSetting(setting: SettingRecord) {
+export function maskedSetting(setting: SettingRecord) {
   const { setting_key, setting_value } = setting;
   if (!isCredential(setting_key) || !setting_value) return setting;
-  return { ...setting.toJSON(), setting_value: shownCredential(setting_value, LEAST_SHOWN_LENGTH) };
+  return { ...setting.toJSON(), setting_value: maskCredential(setting_value, LEAST_SHOWN_LENGTH) };
 }
 
 function encryptedValueOf(value: string) {
-  return isShownCredential(value) ? undefined : encryptCredential(value);
+  return isMaskedCredential(value) ? undefined : encryptCredential(value);
 }
 
 function withPlainValue(setting: SettingRecord) {

@@ -34,11 +34,11 @@ export const encrypted = { write: encryptCredential, read: decryptCredential };
 const MASK = '…';
 
 /** Masks a credential for the client. Shows the last characters if it is long enough, so that users recognize it. */
-export const shownCredential = (plain: string, minLength: number) =>
+export const maskCredential = (plain: string, minLength: number) =>
   MASK + (plain.length < minLength ? '' : plain.slice(-4));
 
 /** True for a masked credential, which a form sends back unchanged: it is no new value. */
-export const isShownCredential = (value: unknown) => String(value).startsWith(MASK);
+export const isMaskedCredential = (value: unknown) => String(value).startsWith(MASK);
 
 /** Value of the header `Authorization` for basic authentication. */
 export const basicAuthorization = (name: string, password: string) =>

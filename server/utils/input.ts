@@ -32,7 +32,7 @@ export function readFlag<Fallback>(
 
 /** Converts a name to a code: "Caja Menor" becomes "caja_menor". */
 export function normalizeCode(value: unknown): string {
-  const words = writtenText(value)
+  const words = trimmedText(value)
     .toLowerCase()
     .match(/[a-z0-9]+/g);
   return words?.join('_') ?? '';
@@ -41,11 +41,11 @@ export function normalizeCode(value: unknown): string {
 export type JsonRecord = Record<string, unknown>;
 
 /** Returns the value if it is a plain object, otherwise an empty object. */
-export const recordOf = (value: unknown): JsonRecord =>
+export const asJsonRecord = (value: unknown): JsonRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : {};
 
 /** Converts a text or number to a trimmed text. Objects and lists count as missing. */
-export const writtenText = (value: unknown, missing = ''): string =>
+export const trimmedText = (value: unknown, missing = ''): string =>
   typeof value === 'object' ? missing : String(value ?? missing).trim();
 
 /** Copies an object with only the given members. */
@@ -55,5 +55,5 @@ export const pick = <Values extends object, Name extends keyof Values>(
 ) => Object.fromEntries(names.map(name => [name, values[name]])) as Pick<Values, Name>;
 
 /** Copies an object without members that are undefined, null or empty. */
-export const filled = <Values extends object>(values: Values) =>
+export const omitEmpty = <Values extends object>(values: Values) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => (value ?? '') !== '')) as Partial<Values>;

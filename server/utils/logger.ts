@@ -54,7 +54,7 @@ export const logger = new Logger(settings.logLevel);
 const CONTROL_CHARACTERS = /[^\P{Cc}\n\t]/gu;
 
 /** Formats log arguments. Escapes control characters and indents further lines, to prevent log injection. */
-export const printed = (...parts: unknown[]): string =>
+export const formatLogText = (...parts: unknown[]): string =>
   format(...parts)
     .replace(CONTROL_CHARACTERS, character => `\\x${character.charCodeAt(0).toString(16).padStart(2, '0')}`)
     .replace(/\n(?=[^\s}\]])/g, '\n  ');
@@ -72,21 +72,21 @@ interface LogContext {
 const contexts = new AsyncLocalStorage<LogContext>();
 
 /** Adds the request to all warnings and errors that are logged while it is handled. */
-export const nameInLog: RequestHandler = (request, _response, next) => {
+export const withLogContext: RequestHandler = (request, _response, next) => {
   const { method, originalUrl } = request;
   // Without the query, which may contain personal names. The access log has the whole URL.
   const line = `${method} ${originalUrl.split('?')[0]}`;
-  contexts.run({ request: line, person: 'somebody', address: addressOf(request) }, next);
+  contexts.run({ request: line, person: 'somebody', address: ipAddressOf(request) }, next);
 };
 
 /** Adds the user to the log context of the current request. */
-export function nameUserInLog({ user_id, company_id }: Pick<RequestUser, 'user_id' | 'company_id'>) {
+export function addUserToLogContext({ user_id, company_id }: Pick<RequestUser, 'user_id' | 'company_id'>) {
   const context = contexts.getStore();
   if (context) context.person = `user ${user_id} of company ${company_id}`;
 }
 
 /** The client address. Uses the socket if the forwarded address is invalid, because a client can send any text. */
-export const addressOf = ({ ip = '', socket }: Request) => (isIP(ip) ? ip : (socket.remoteAddress ?? '-'));
+export const ipAddressOf = ({ ip = '', socket }: Request) => (isIP(ip) ? ip : (socket.remoteAddress ?? '-'));
 
 function logPrefix(): string {
   const time = new Date().toISOString();
@@ -95,13 +95,13 @@ function logPrefix(): string {
 }
 
 /** Replaces the console methods, so that all output is escaped, has a time and context, and respects the log level. */
-export function guardLog() {
+export function replaceConsole() {
   const { log, warn, error } = console;
   const atLevel = (level: Level, print: (...parts: unknown[]) => void) =>
     logger.prints(level) ? print : () => {};
-  console.log = atLevel('INFO', (...parts) => log('%s', printed(...parts)));
-  console.warn = atLevel('WARN', (...parts) => warn('%s', printed('%s', logPrefix(), ...parts)));
-  console.error = atLevel('ERROR', (...parts) => error('%s', printed('%s', logPrefix(), ...parts)));
+  console.log = atLevel('INFO', (...parts) => log('%s', formatLogText(...parts)));
+  console.warn = atLevel('WARN', (...parts) => warn('%s', formatLogText('%s', logPrefix(), ...parts)));
+  console.error = atLevel('ERROR', (...parts) => error('%s', formatLogText('%s', logPrefix(), ...parts)));
   // Output may fail because of a full disk or a closed terminal. That must not stop the server.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 }

@@ -11,13 +11,13 @@ export function leadingInteger(value: unknown): number | undefined {
 }
 
 /** Maximum page size, which exports use. More rows would fill the memory that all companies share. */
-export const MOST_ROWS = 5000;
+export const MAX_PAGE_SIZE = 5000;
 
 /** Reads page and page size from the query of a list, with the general limits. */
 export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): Page {
   return {
     page: Math.max(leadingInteger(page) ?? 1, 1),
-    limit: Math.min(Math.max(leadingInteger(limit) ?? 10, 1), MOST_ROWS),
+    limit: Math.min(Math.max(leadingInteger(limit) ?? 10, 1), MAX_PAGE_SIZE),
   };
 }
 

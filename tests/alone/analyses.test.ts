@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { BusyError } from '../../server/lib/errors.ts';
-import { inNameOf } from '../../server/lib/fairSemaphore.ts';
+import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
 import { CrossSellCache, ForecastCache, PriceOptimizationCache } from '../../server/model/analysisCaches.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
@@ -482,7 +482,7 @@ test('others ask with the key of the server a few at a time, and not without end
   const waiting: (() => void)[] = [];
   model.answers = response => waiting.push(() => response.writeHead(500).end());
   const question = { system: '', question: '', temperature: 0 };
-  const ask = () => inNameOf(company_id, () => chatCompletion(company_id, question, 60_000));
+  const ask = () => runAsCaller(company_id, () => chatCompletion(company_id, question, 60_000));
   const replies = Promise.allSettled(Array.from({ length: 13 }, ask));
   await expect.poll(() => waiting).toHaveLength(3);
   await expect(ask()).rejects.toThrow(BusyError);

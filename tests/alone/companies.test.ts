@@ -2,11 +2,11 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { inNameOf } from '../../server/lib/fairSemaphore.ts';
+import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
 import type { AnyModel } from '../../server/lib/model/model.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
-import { inHashingTurn, User } from '../../server/model/access/user.ts';
+import { User, withHashingSlot } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { CashFundMovement } from '../../server/model/cash/cashFundMovement.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
@@ -17,7 +17,7 @@ import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { Setting } from '../../server/model/setting.ts';
-import { deleteRowsOf } from '../../server/services/deletedRecords.ts';
+import { deleteCompanyRows } from '../../server/services/deletedRecords.ts';
 import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
 import { findScans } from '../support/scans.ts';
 import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
@@ -311,7 +311,7 @@ test('a company takes along a row of every table that leads to it, and each is f
   for (const model of models) await fill(model);
 
   const statements = vi.spyOn(db, 'run');
-  await deleteRowsOf(company_id);
+  await deleteCompanyRows(company_id);
   const run = [...statements.mock.calls];
   statements.mockRestore();
   const left = [];
@@ -362,7 +362,7 @@ test('whoever is being added to a company while it is deleted is not stored', as
   const late = { username: 'late', email: 'late@shop.co', full_name: 'Late', password: 'secret-1' };
   // The password waits for its turn until the company has gone.
   const { promise: isGone, resolve: letIn } = Promise.withResolvers<void>();
-  for (const other of ['one', 'two', 'three']) inNameOf(other, () => inHashingTurn(() => isGone));
+  for (const other of ['one', 'two', 'three']) runAsCaller(other, () => withHashingSlot(() => isGone));
   const adding = trial.post('/api/users', late);
   // Comes as far as the one before.
   expect((await trial.post('/api/users', {})).status).toBe(400);

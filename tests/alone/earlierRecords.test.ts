@@ -323,7 +323,7 @@ test('whoever goes back to the version before finds its cash cycles, which it re
   const shop = await anOpenShop();
   await shop.owner.post('/api/pos-cash/operational-cycles/open', { terminal_id: shop.terminal_id });
   await shop.sell(shop.products[0] as number, 1);
-  const held = await db.lists(
+  const held = await db.selectArrays(
     `SELECT operational_cycle_id, COUNT(source_payment_id) - COUNT(payments.sale_payment_id)
      FROM pos_cash_fund_movements AS movements JOIN pos_cash_funds AS funds ON funds.fund_id = movements.fund_id
      LEFT JOIN pos_sale_payments AS payments ON payments.sale_payment_id = source_payment_id

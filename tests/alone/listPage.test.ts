@@ -6,7 +6,7 @@ import { RolePermission } from '../../server/model/access/rolePermission.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { Supplier } from '../../server/model/catalog/supplier.ts';
 import { findListPage, type ListQuery } from '../../server/services/listPage.ts';
-import { refuse } from '../../server/services/refuse.ts';
+import { rethrowAsHttpError } from '../../server/services/rethrowAsHttpError.ts';
 import { createSchema } from '../support/schema.ts';
 
 const listSuppliers = (query: ListQuery) => findListPage(Supplier, query, { searched: ['name', 'phone'] });
@@ -88,10 +88,10 @@ test('values that cannot be stored are refused with the reasons', async () => {
   await Product.create(bread);
   const other = await Product.create({ ...bread, sku: 'P-2' });
   const clash = { status: 400, message: "A record with this sku already exists (sku: 'P-1')" };
-  await expect(Product.create(bread).catch(refuse)).rejects.toMatchObject(clash);
-  await expect(other.save({ sku: 'P-1' }).catch(refuse)).rejects.toMatchObject(clash);
+  await expect(Product.create(bread).catch(rethrowAsHttpError)).rejects.toMatchObject(clash);
+  await expect(other.save({ sku: 'P-1' }).catch(rethrowAsHttpError)).rejects.toMatchObject(clash);
   await expect(
-    Supplier.create({ company_id: 1, name: '', email: 'nowhere' }).catch(refuse),
+    Supplier.create({ company_id: 1, name: '', email: 'nowhere' }).catch(rethrowAsHttpError),
   ).rejects.toMatchObject({
     status: 400,
     message: expect.stringMatching(/^Validation failed: name .+, name .+, email .+/),

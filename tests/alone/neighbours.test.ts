@@ -3,19 +3,19 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
-import { type CallerName, currentCaller, inNameOf } from '../../server/lib/fairSemaphore.ts';
-import type { Purpose } from '../../server/lib/readQueue.ts';
-import { LONGEST_BREAK } from '../../server/middleware/arrivals.ts';
+import { type CallerName, currentCaller, runAsCaller } from '../../server/lib/fairSemaphore.ts';
+import type { ReadPurpose } from '../../server/lib/readQueue.ts';
+import { IDLE_TIMEOUT_MS } from '../../server/middleware/requestLimits.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { lockSale } from '../../server/services/sales/savedSale.ts';
 import { send } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
 // The server makes its rooms while it loads. What a mock loads by itself comes too late for that.
-const { Room } = await vi.hoisted(() => import('../../server/lib/room.ts'));
-vi.mock('../../server/lib/room.ts', () => ({
+const { MemoryBudget } = await vi.hoisted(() => import('../../server/lib/memoryBudget.ts'));
+vi.mock('../../server/lib/memoryBudget.ts', () => ({
   /** A few long answers fill it. */
-  Room: class extends Room {
+  MemoryBudget: class extends MemoryBudget {
     constructor(size: number) {
       super(size / 32);
     }
@@ -36,9 +36,9 @@ const LONG_READ =
        SELECT COUNT(*) FROM numbers`;
 
 const readFor =
-  (purpose: Purpose): Work =>
+  (purpose: ReadPurpose): Work =>
   gone =>
-    db.aside(() => db.lists(LONG_READ), { gone, purpose });
+    db.queueReads(() => db.selectArrays(LONG_READ), { signal: gone, purpose });
 const change: Work = signal => db.transaction(() => pause(500, undefined, { signal }));
 
 /** Begins the same work many times at once, in the name of a company, which may lose interest in it. */
@@ -46,7 +46,7 @@ function begin(company_id: number, times: number, work: Work) {
   const asker = new AbortController();
   let done = 0;
   const works = Array.from({ length: times }, async () => {
-    await inNameOf(company_id, () => work(asker.signal));
+    await runAsCaller(company_id, () => work(asker.signal));
     done += 1;
   });
   const end = Promise.allSettled(works);
@@ -70,7 +70,7 @@ test.each([
   { asked: 'a sale', ask: sell, works: 'changes', work: change, who: neighbour },
   ...(readsAside
     ? [
-        { asked: 'a list', ask: listClients, works: 'lists', work: readFor('list'), who: neighbour },
+        { asked: 'a list', ask: listClients, works: 'selectArrays', work: readFor('list'), who: neighbour },
         {
           asked: 'a dashboard',
           ask: openDashboard,
@@ -130,8 +130,8 @@ test.each([
 const holdClients = () => {
   const end = Promise.withResolvers<void>();
   const readers: CallerName[] = [];
-  const read = db.lists.bind(db);
-  vi.spyOn(db, 'lists').mockImplementation(async (sql, parameters) => {
+  const read = db.selectArrays.bind(db);
+  vi.spyOn(db, 'selectArrays').mockImplementation(async (sql, parameters) => {
     if (!sql.includes('FROM clients')) return read(sql, parameters);
     readers.push(currentCaller());
     await end.promise;
@@ -155,7 +155,7 @@ function watchConnections(meet = (_connection: Socket) => {}) {
   const connections = new Set<Socket>();
   const { setTimeout: wait } = Socket.prototype;
   vi.spyOn(Socket.prototype, 'setTimeout').mockImplementation(function (this: Socket, time, done) {
-    if (time === LONGEST_BREAK) {
+    if (time === IDLE_TIMEOUT_MS) {
       connections.add(this);
       meet(this);
     }

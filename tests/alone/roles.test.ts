@@ -145,7 +145,7 @@ test('however many roles somebody has, a request reads each right once', async (
   await RolePermission.createMany(roles.flatMap(allow));
 
   const { get } = await signIn(email, password);
-  const reads = [vi.spyOn(db, 'select'), vi.spyOn(db, 'lists')];
+  const reads = [vi.spyOn(db, 'select'), vi.spyOn(db, 'selectArrays')];
   const replies = [await get('/api/clients'), await get('/api/suppliers')];
   expect(replies.map(({ status }) => status)).toEqual([200, 403]);
   const results = await Promise.all(reads.flatMap(({ mock }) => mock.results.map(({ value }) => value)));

@@ -9,7 +9,7 @@ import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { Log } from '../../server/model/log.ts';
-import { forgetOldRequests } from '../../server/services/oldRequestService.ts';
+import { cleanUpOldRequests } from '../../server/services/requestCleanupService.ts';
 import { aColleague, address, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -177,7 +177,7 @@ test('the digests of earlier versions are forgotten, and their requests are know
   const own = { company_id: shop.company_id, request_id: 'of the version before' };
   await CompletedRequest.update({ body_digest: hash('sha256', 'with a password') }, own);
   expect(await sell()).toMatchObject({ status: 201, body });
-  await forgetOldRequests();
+  await cleanUpOldRequests();
   expect((await CompletedRequest.findOne({ where: own }))?.body_digest).toBe('');
   expect(await sell()).toMatchObject({ status: 201, body });
   const other = { name: 'Ana', request_id: own.request_id };
@@ -216,7 +216,7 @@ test('of a long answer the parts are kept that somebody has to hear', async () =
 
 test('a request that only reads is no change, whatever it carries', async () => {
   const { owner, company_id } = await anOpenShop();
-  const aside = vi.spyOn(db, 'aside');
+  const aside = vi.spyOn(db, 'queueReads');
   const body = JSON.stringify({ request_id: 'reading' });
   const headers = {
     authorization: `Bearer ${owner.token}`,

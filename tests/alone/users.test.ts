@@ -275,7 +275,7 @@ test('the log tells what was changed, and never a password', async () => {
 
 test('a page lists the users of one company, at the same price however many they are', async () => {
   const chief = await anOwner();
-  const statements = vi.spyOn(db, 'lists');
+  const statements = vi.spyOn(db, 'selectArrays');
   const listed = async (query: string) => {
     statements.mockClear();
     const { body } = await chief.get(`/api/users?${query}`);

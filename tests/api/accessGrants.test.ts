@@ -4,7 +4,7 @@ import {
   getGrantMap,
   replaceGrants,
 } from '../../server/services/access/resourceAccessGrantService.ts';
-import { getAccessActions } from '../../server/services/terminals/rightAt.ts';
+import { getAccessActions } from '../../server/services/terminals/placeRights.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 

@@ -83,7 +83,7 @@ test('thousands of small debts are paid in as many statements as a few', async (
     await PosSale.createMany(numbers.map(invoice_number => ({ ...debt, ...unpaid, invoice_number })));
   };
   const countStatements = async (amount: number) => {
-    const asked = (['select', 'lists', 'run'] as const).map(way => vi.spyOn(db, way));
+    const asked = (['select', 'selectArrays', 'run'] as const).map(way => vi.spyOn(db, way));
     expect((await pay(amount)).status).toBe(200);
     const count = asked.flatMap(({ mock }) => mock.calls).length;
     vi.restoreAllMocks();

@@ -139,7 +139,7 @@ test.runIf(db.dialect === 'sqlite')('a deletion reads no table of all companies'
     await made('payment-methods', PaymentMethod, { type: 'CARD' }),
     await made('pos-terminals', PosTerminal, { location_id, terminal_name: 'Caja 1' }),
   ];
-  const reads = vi.spyOn(db, 'lists');
+  const reads = vi.spyOn(db, 'selectArrays');
   for (const path of paths) expect([path, (await owner.delete(`/api/${path}`)).status]).toEqual([path, 200]);
   const statements = reads.mock.calls.map(([sql]) => sql);
   reads.mockRestore();

@@ -11,7 +11,7 @@ const STOCK = 10_000;
 
 /** How many sales the other server has begun and neither stored nor given up. */
 async function countOpenSales() {
-  const [row] = await db.lists(
+  const [row] = await db.selectArrays(
     `SELECT COUNT(*) FROM information_schema.innodb_trx AS open
      JOIN information_schema.processlist AS connections ON connections.id = open.trx_mysql_thread_id
      WHERE connections.db = DATABASE() AND connections.id <> CONNECTION_ID()`,

@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { inNameOf, PATIENCE } from '../../server/lib/fairSemaphore.ts';
+import { runAsCaller, WAIT_TIMEOUT_MS } from '../../server/lib/fairSemaphore.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { sold } from '../support/sales.ts';
 import { countServedDuring } from '../support/servedMeanwhile.ts';
@@ -102,7 +102,7 @@ test('whoever has waited ten seconds for a busy database is told to try again', 
   const end = Promise.withResolvers<void>();
   const held = Array.from({ length: db.dialect === 'mysql' ? 4 : 1 }, async (_, company) => {
     const started = Promise.withResolvers<void>();
-    const transaction = inNameOf(company, () =>
+    const transaction = runAsCaller(company, () =>
       db.transaction(() => {
         started.resolve();
         return end.promise;
@@ -113,7 +113,9 @@ test('whoever has waited ten seconds for a busy database is told to try again', 
   });
   const others = await Promise.all(held);
   const wait = setTimeout;
-  vi.stubGlobal('setTimeout', (work: () => void, time: number) => wait(work, time === PATIENCE ? 10 : time));
+  vi.stubGlobal('setTimeout', (work: () => void, time: number) =>
+    wait(work, time === WAIT_TIMEOUT_MS ? 10 : time),
+  );
   const reply = await owner.post('/api/categories', { name: 'Granos' });
   vi.unstubAllGlobals();
   end.resolve();

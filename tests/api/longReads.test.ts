@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import { BusyError, DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
-import { inNameOf } from '../../server/lib/fairSemaphore.ts';
+import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
 import { READ_SLOTS } from '../../server/lib/readQueue.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { Setting } from '../../server/model/setting.ts';
@@ -15,7 +15,9 @@ afterEach(() => vi.restoreAllMocks());
 function holdReads() {
   const { promise, resolve } = Promise.withResolvers<void>();
   const reads = Array.from({ length: 16 }, (_, number) =>
-    inNameOf(`reader ${number}`, () => db.aside(() => promise, { purpose: number % 2 ? 'list' : 'report' })),
+    runAsCaller(`reader ${number}`, () =>
+      db.queueReads(() => promise, { purpose: number % 2 ? 'list' : 'report' }),
+    ),
   );
   const end = () => {
     resolve();
@@ -91,7 +93,7 @@ test('what waits for somebody who has left gives its slot to the next one', asyn
   const { promise, resolve } = Promise.withResolvers<void>();
   const asker = new AbortController();
   const read = () =>
-    inNameOf(company_id, () => db.aside(() => promise, { gone: asker.signal, purpose: 'list' }));
+    runAsCaller(company_id, () => db.queueReads(() => promise, { signal: asker.signal, purpose: 'list' }));
   const reads = Array.from({ length: 600 }, () => read().catch((error: unknown) => error));
   // By then all others wait.
   expect(await Promise.race(reads)).toBeInstanceOf(BusyError);
@@ -104,7 +106,7 @@ test('what waits for somebody who has left gives its slot to the next one', asyn
 
 test.each(['left', 'refused'])('somebody who was %s waits for nothing more', async ending => {
   const { owner } = await aShop();
-  const reading = vi.spyOn(db, 'aside');
+  const reading = vi.spyOn(db, 'queueReads');
   if (ending === 'refused') expect((await owner.get('/api/reports/selling-report')).status).toBe(400);
   else {
     const asker = new AbortController();
@@ -112,7 +114,7 @@ test.each(['left', 'refused'])('somebody who was %s waits for nothing more', asy
     const headers = { authorization: `Bearer ${owner.token}` };
     await expect(fetch(`${address}/api/clients`, { headers, signal: asker.signal })).rejects.toThrow();
   }
-  await expect.poll(() => reading.mock.lastCall?.[1]?.gone?.aborted).toBe(true);
+  await expect.poll(() => reading.mock.lastCall?.[1]?.signal?.aborted).toBe(true);
 });
 
 /** A day like any other, on which somebody also writes down a sale of another date. */
@@ -147,7 +149,7 @@ test('no request asks the database more often after more days', async () => {
   const count = async () => {
     const counts = new Map<string, number>();
     for (const [name, ask] of Object.entries(requests)) {
-      const asked = (['select', 'lists', 'run'] as const).map(way => vi.spyOn(db, way));
+      const asked = (['select', 'selectArrays', 'run'] as const).map(way => vi.spyOn(db, way));
       expect([name, (await ask()).status]).toEqual([name, 200]);
       counts.set(name, asked.flatMap(({ mock }) => mock.calls).length);
       vi.restoreAllMocks();
@@ -170,14 +172,14 @@ test.runIf(db.dialect === 'mysql')(
     const { MysqlDatabase } = await import('../../server/lib/mysqlDatabase.ts');
     const database = new MysqlDatabase({ ...server, user: 'few' });
     const sell = (company: number) =>
-      inNameOf(company, async () => {
+      runAsCaller(company, async () => {
         const sale = await database.begin();
         await sale.read('SELECT SLEEP(0.1)', []);
         await sale.commit();
       });
     const sales = Array.from({ length: 30 }, (_, company) => sell(company));
     const reads = Array.from({ length: READ_SLOTS }, () =>
-      database.aside.read('SELECT SLEEP(0.1)', [], { seconds: 60 }),
+      database.queuedReader.read('SELECT SLEEP(0.1)', [], { seconds: 60 }),
     );
     await Promise.all([...sales, ...reads]);
     await database.close();
@@ -191,8 +193,8 @@ test.runIf(db.dialect === 'mysql')(
     const database = new MysqlDatabase(settings.database.server);
     const all = 'information_schema.collations';
     const endless = `SELECT COUNT(*) FROM ${all} AS a, ${all} AS b, ${all} AS c, ${all} AS d`;
-    await expect(database.aside.read(endless, [], { seconds: 0.1 })).rejects.toThrow(TooSlowError);
-    expect((await database.aside.read('SELECT 2', [], { seconds: 60 })).lists).toEqual([[2]]);
+    await expect(database.queuedReader.read(endless, [], { seconds: 0.1 })).rejects.toThrow(TooSlowError);
+    expect((await database.queuedReader.read('SELECT 2', [], { seconds: 60 })).lists).toEqual([[2]]);
     await database.close();
   },
 );
@@ -226,8 +228,8 @@ test.runIf(readsAside)(
 
 test.each([
   { door: 'who asks', reading: 'select', role: 'admin' },
-  { door: 'what the role may do', reading: 'lists', role: 'cashier' },
-  { door: 'the records', reading: 'lists', role: 'admin' },
+  { door: 'what the role may do', reading: 'selectArrays', role: 'cashier' },
+  { door: 'the records', reading: 'selectArrays', role: 'admin' },
 ] as const)('where $door cannot be read, because the database is gone, the answer is 503', async given => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { owner } = await aShop();

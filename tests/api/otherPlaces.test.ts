@@ -6,7 +6,7 @@ const { app } = await import('../../server/app.ts');
 const { db } = await import('../../server/lib/database.ts');
 const { Inventory } = await import('../../server/model/catalog/inventory.ts');
 const { Location } = await import('../../server/model/catalog/location.ts');
-const { readSchema } = await import('../../server/lib/schema/schemaState.ts');
+const { readSchema } = await import('../../server/lib/schema/readSchema.ts');
 const { getAllPermissionNames } = await import('../../server/utils/permissionCatalog.ts');
 const { aSale, sold } = await import('../support/sales.ts');
 const { aColleague, send } = await import('../support/server.ts');
@@ -50,7 +50,10 @@ async function everythingAt() {
     if (name === 'user_roles') continue;
     for (const [column, key] of Object.entries({ terminal_id, location_id }))
       if (columns.has(column))
-        found.push([name, await db.lists(`SELECT * FROM ${name} WHERE ${column} = ? ORDER BY 1`, [key])]);
+        found.push([
+          name,
+          await db.selectArrays(`SELECT * FROM ${name} WHERE ${column} = ? ORDER BY 1`, [key]),
+        ]);
   }
   return found;
 }

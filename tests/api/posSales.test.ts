@@ -7,7 +7,7 @@ import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
-import { forgetOldRequests } from '../../server/services/oldRequestService.ts';
+import { cleanUpOldRequests } from '../../server/services/requestCleanupService.ts';
 import { aSale, onCredit, sold } from '../support/sales.ts';
 import { signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
@@ -264,7 +264,7 @@ test('a request is known for good, and its answer for thirty days', async () => 
   const { email, password } = shop.owner;
   const owner = await signIn(email, password);
   await owner.post('/api/pos-sales', { ...form, request_id: 'of-today' });
-  await forgetOldRequests();
+  await cleanUpOldRequests();
   const kept = await CompletedRequest.findAll({ where: { company_id: shop.company_id } });
   expect(kept.filter(({ answer }) => answer).map(({ request_id }) => request_id)).toEqual(['of-today']);
   // A till comes out of a drawer, and sends what it could not send then.

@@ -154,7 +154,7 @@ test('a sale without a terminal takes as many statements in a place with hundred
   const add = (count: number) =>
     PosTerminal.createMany(Array(count).fill({ location_id, terminal_name: 'Caja' }));
   const countStatements = async () => {
-    const asked = (['select', 'lists', 'run'] as const).map(way => vi.spyOn(db, way));
+    const asked = (['select', 'selectArrays', 'run'] as const).map(way => vi.spyOn(db, way));
     expect((await cashier.post('/api/pos-sales', aSale(large))).status).toBe(201);
     const count = asked.flatMap(({ mock }) => mock.calls).length;
     vi.restoreAllMocks();

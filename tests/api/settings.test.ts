@@ -92,7 +92,7 @@ test.each([
 });
 
 test('long settings are read aside, so that nobody else waits for them', async () => {
-  const reading = vi.spyOn(db, 'aside');
+  const reading = vi.spyOn(db, 'queueReads');
   expect((await owner.get(`/api/settings?company_id=${company}`)).status).toBe(200);
   expect(reading.mock.calls.map(([, reading]) => reading?.purpose)).toEqual(['list']);
   reading.mockRestore();

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type Shelf, withChanges, withWords } from '../../client/pos/picker/shelfChanges.ts';
+import { type Shelf, withChanges, withSearchText } from '../../client/pos/picker/shelfChanges.ts';
 import { db } from '../../server/lib/database.ts';
 import { TooLongError } from '../../server/lib/errors.ts';
 import { CatalogChange } from '../../server/model/catalog/catalogChange.ts';
@@ -27,7 +27,7 @@ test('a till that asks only for what has changed knows its whole shelf', async (
     (await owner.get(`/api/products/dropdown/changes?location_id=${location_id}&since=${mark}`)).body.data;
   const readAnew = async (): Promise<Shelf> => {
     const { mark } = await changesSince('');
-    return { mark, readAt: 0, products: (await whole()).map(withWords) };
+    return { mark, readAt: 0, products: (await whole()).map(withSearchText) };
   };
   let shelf = await readAnew();
 
@@ -98,7 +98,7 @@ test('a till that asks only for what has changed knows its whole shelf', async (
     // On MySQL the last changes are told again.
     if (db.dialect === 'sqlite') expect([what, changes.changed?.length ?? 'all']).toEqual([what, changed]);
     shelf = changes.changed ? withChanges(shelf, changes) : await readAnew();
-    expect([what, shelf.products]).toEqual([what, (await whole()).map(withWords)]);
+    expect([what, shelf.products]).toEqual([what, (await whole()).map(withSearchText)]);
   }
   const sold = { has_presentations: true, presentations: [{ name: 'Libra', sale_price: 1100 }] };
   expect(shelf.products.find(({ product_id }) => product_id === arroz)).toMatchObject(sold);

@@ -3,7 +3,7 @@ import { routesOf } from '../support/routes.ts';
 
 const { app } = await import('../../server/app.ts');
 const { db } = await import('../../server/lib/database.ts');
-const { readSchema } = await import('../../server/lib/schema/schemaState.ts');
+const { readSchema } = await import('../../server/lib/schema/readSchema.ts');
 const { Client } = await import('../../server/model/catalog/client.ts');
 const { Location } = await import('../../server/model/catalog/location.ts');
 const { PaymentMethod } = await import('../../server/model/sales/paymentMethod.ts');
@@ -28,7 +28,7 @@ async function everythingOf(company_id: number) {
   ];
   // By their keys: a database may choose another way through them each time.
   return Promise.all(
-    [...own, ...inside].map(rest => db.lists(`SELECT * FROM ${rest} ORDER BY 1`, [company_id])),
+    [...own, ...inside].map(rest => db.selectArrays(`SELECT * FROM ${rest} ORDER BY 1`, [company_id])),
   );
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/catalog.ts';
-import type { SessionMethod } from '../../client/operations/openRegister.ts';
+import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
+import type { SessionPaymentMethod } from '../../client/operations/openRegister.ts';
 import { type Charge, saleRequest } from '../../client/pos/account/saleRequests.ts';
 import { type Bill, billOf } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
@@ -67,7 +67,7 @@ async function aCounter(seed: number, currency: string) {
     const { methods } = await session();
     const bill = billOf(tab, currency);
     const due = read(bill.balance);
-    const settlement = settle(bill, methods as SessionMethod[], {
+    const settlement = settle(bill, methods as SessionPaymentMethod[], {
       amount: due,
       due: bill.balance,
     });
@@ -130,7 +130,7 @@ async function aCounter(seed: number, currency: string) {
   };
   /** What the closing shows is what was handed over, and whoever counts it has no difference. */
   const closeRegister = async () => {
-    const { methods } = (await session()) as { methods: SessionMethod[] };
+    const { methods } = (await session()) as { methods: SessionPaymentMethod[] };
     const counted = methods.map(({ session_method_id, payment_method_id, net_sales_amount }) => {
       expect(read(net_sales_amount)).toBe(drawers.get(payment_method_id) ?? 0);
       return { session_method_id, net_sales_amount, real_amount: read(net_sales_amount) };

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/catalog.ts';
+import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { createPosTab } from '../../client/pos/bill/posTab.ts';
 import { anOpenShop } from '../support/shop.ts';

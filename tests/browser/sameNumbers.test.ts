@@ -1,6 +1,6 @@
 import { copyFileSync, existsSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/catalog.ts';
+import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { createPosTab } from '../../client/pos/bill/posTab.ts';
 import { freePort } from '../support/freePort.ts';

@@ -1,9 +1,9 @@
 import { KeyRound, Lock, Pencil, Plus, Ruler, ShoppingCart, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Button, IconButton } from '../../client/shell/ui/Button.tsx';
-import { Check, Choice, Switch } from '../../client/shell/ui/Choices.tsx';
+import { Checkbox, RadioGroup, Switch } from '../../client/shell/ui/Choices.tsx';
 import { SelectField, TextArea, TextField } from '../../client/shell/ui/Field.tsx';
-import { type FieldColumn, FieldTable, namesOf } from '../../client/shell/ui/FieldTable.tsx';
+import { cellLabelsOf, type FieldColumn, FieldTable } from '../../client/shell/ui/FieldTable.tsx';
 import { AmountField, NumberField } from '../../client/shell/ui/NumberField.tsx';
 import { SearchSelect } from '../../client/shell/ui/SearchSelect.tsx';
 import { Badge, Notice, Skeleton } from '../../client/shell/ui/Signs.tsx';
@@ -73,7 +73,7 @@ const COUNT: FieldColumn<(typeof DRAWERS)[number]>[] = [
     key: 'counted',
     title: 'Valor que tiene',
     isAmount: true,
-    cell: ({ name }) => <AmountField {...namesOf('Valor que tiene', name)} />,
+    cell: ({ name }) => <AmountField {...cellLabelsOf('Valor que tiene', name)} />,
   },
 ];
 
@@ -99,7 +99,7 @@ export function Choosing() {
   const [size, chooseSize] = useState('');
   return (
     <Specimen title="Elegir">
-      <Choice label="Tipo" options={KINDS} value={kind} onChoose={choose} />
+      <RadioGroup label="Tipo" options={KINDS} value={kind} onChoose={choose} />
       <SearchSelect
         label="Producto"
         placeholder="Busca entre miles"
@@ -112,8 +112,8 @@ export function Choosing() {
       <div>
         <Switch label="Imprimir el recibo al cobrar" defaultChecked />
         <Switch label="Vender sin existencias" note="El inventario puede quedar en negativo" />
-        <Check label="Efectivo" defaultChecked />
-        <Check label="Tarjeta crédito" disabled />
+        <Checkbox label="Efectivo" defaultChecked />
+        <Checkbox label="Tarjeta crédito" disabled />
       </div>
     </Specimen>
   );

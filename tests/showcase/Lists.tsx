@@ -1,6 +1,6 @@
 import { PackageOpen, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { QueryFilterButton, QueryFilterChips } from '../../client/shell/filter/QueryFilter.tsx';
+import { QueryFilterButton, QueryFilterChips } from '../../client/shell/filter/QueryFilterButton.tsx';
 import type { QueryFields } from '../../client/shell/filter/queryFilter.ts';
 import { useQueryFilter } from '../../client/shell/filter/useQueryFilter.ts';
 import { useSearchField } from '../../client/shell/records/lists.ts';
@@ -8,9 +8,9 @@ import { type Column, DataTable } from '../../client/shell/ui/DataTable.tsx';
 import { ConfirmationDialog } from '../../client/shell/ui/Dialog.tsx';
 import { Figures } from '../../client/shell/ui/Figures.tsx';
 import { ListCard, SearchBox } from '../../client/shell/ui/ListCard.tsx';
+import { ResponsiveButton } from '../../client/shell/ui/ResponsiveButton.tsx';
 import { RowActions } from '../../client/shell/ui/RowActions.tsx';
 import { Badge, Empty } from '../../client/shell/ui/Signs.tsx';
-import { WordButton } from '../../client/shell/ui/WordButton.tsx';
 
 const CLIENTS = [
   { name: 'Ana Lucía Benavides', phone: '300 555 0117', balance: '$ 0' },
@@ -22,7 +22,7 @@ const CLIENTS = [
   },
 ];
 
-const addButton = <WordButton kind="primary" icon={Plus} label="Añadir Cliente" />;
+const addButton = <ResponsiveButton kind="primary" icon={Plus} label="Añadir Cliente" />;
 
 const FIELDS: QueryFields<(typeof CLIENTS)[number]> = [
   { value: 'name', label: 'Cliente', type: 'text', read: client => client.name },

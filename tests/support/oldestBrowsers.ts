@@ -1,5 +1,5 @@
 import { features } from 'web-features';
-import { OLDEST_BROWSERS } from '../../client/app/older/browsers.ts';
+import { OLDEST_BROWSERS } from '../../client/app/polyfills/oldestBrowsers.ts';
 
 /** Since which version of each browser something is there. */
 type Support = Partial<Record<string, string>>;

@@ -1,25 +1,25 @@
 import { expect, test, vi } from 'vitest';
-import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/catalog.ts';
+import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/catalogTypes.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
 import { saleRequest } from '../../client/pos/account/saleRequests.ts';
 import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import {
   amountsOf,
-  asOnShelf,
   type CartLine,
-  fallsShort,
-  isAlike,
+  exceedsStock,
   isMeasured,
+  isSameProductAndPrice,
   lineVolumeUnit,
   newLine,
   normalizeLineQuantity,
   oneLess,
   readLineQuantity,
   shortageOf,
+  withCurrentStock,
 } from '../../client/pos/bill/cart.ts';
-import { changeLine } from '../../client/pos/bill/goods.ts';
+import { changeLine } from '../../client/pos/bill/lineChanges.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
-import { obstacleOf } from '../../client/pos/cart/obstacles.ts';
+import { refusalReasonOf } from '../../client/pos/cart/refusalReasons.ts';
 
 const billOf = (tab: PosTab) => billIn(tab, 'USD');
 
@@ -101,15 +101,15 @@ test('a saved sale opens with its total, and with what it has taken from the she
   expect(bill).toMatchObject({ beside: { discount: 200 }, total: 2750, balance: 0 });
   const [line] = bill.lines;
   const onShelf = { ...line, available_quantity: 2 } as CartLine;
-  expect([5, 6].map(quantity => fallsShort({ ...onShelf, quantity }))).toEqual([false, true]);
+  expect([5, 6].map(quantity => exceedsStock({ ...onShelf, quantity }))).toEqual([false, true]);
 });
 
 test('a box takes as much from the shelf as it holds today, unless it was sold before', () => {
   const [small, large] = [6, 12].map(units => ({ ...pack, equivalence_units: units }));
   const line = { ...newLine(rice, small), quantity: 2 };
   const today = { ...rice, available_quantity: 20, presentations: [large] } as unknown as ProductChoice;
-  const lines = [line, { ...line, sold_item_id: 1 }].map(each => asOnShelf(each, today));
-  expect(lines.map(each => [fallsShort(each), shortageOf(each).needed])).toEqual([
+  const lines = [line, { ...line, sold_item_id: 1 }].map(each => withCurrentStock(each, today));
+  expect(lines.map(each => [exceedsStock(each), shortageOf(each).needed])).toEqual([
     [true, 24],
     [false, 12],
   ]);
@@ -120,7 +120,7 @@ test.each([
   { goods: 'what was poured before and the rest', sold: 0.1, quantity: 0.8, left: 0.7 },
 ])('the bottle can be emptied: $goods', ({ line, sold, quantity, left }) => {
   const bottle = { ...newLine(wine, line), available_quantity: left, restored_quantity: sold };
-  expect([quantity, quantity + 0.01].map(each => fallsShort({ ...bottle, quantity: each }))).toEqual([
+  expect([quantity, quantity + 0.01].map(each => exceedsStock({ ...bottle, quantity: each }))).toEqual([
     false,
     true,
   ]);
@@ -141,7 +141,7 @@ test('a piece and a half that a sale holds stay there, whatever comes on top of 
   expect([more, ...[more, 2, 1.5].map(quantity => oneLess({ ...held, quantity }))]).toEqual([
     2.5, 1.5, 1.5, 0.5,
   ]);
-  expect(obstacleOf(billOf(accountOf(held)), held, { quantity: 0.5 }, true)).toBe('keepsMinimum');
+  expect(refusalReasonOf(billOf(accountOf(held)), held, { quantity: 0.5 }, true)).toBe('keepsMinimum');
 });
 
 const shared = {
@@ -165,7 +165,7 @@ test.each([
 ])('two can become $goods: $refusal', ({ line, to, mayDecrease = true, refusal }) => {
   const two = { ...newLine(rice), quantity: 2, ...line };
   const bill = billOf({ ...accountOf(two), ...shared });
-  expect(obstacleOf(bill, two, { quantity: to }, mayDecrease)).toBe(refusal);
+  expect(refusalReasonOf(bill, two, { quantity: to }, mayDecrease)).toBe(refusal);
 });
 
 const received = [{ payment_method_id: 1, amount: 1000, paymentMethod: null }];
@@ -228,8 +228,7 @@ test('a line that is opened again is measured as its presentation is, and stays 
   expect(readLineQuantity(line, '1,5')).toBe(undefined);
 
   const [sold] = billOf(saleToPosTab(saved)).lines as [CartLine];
-  expect([1000, 1200].map(selling_price => isAlike(sold, newLine({ ...rice, selling_price })))).toEqual([
-    true,
-    false,
-  ]);
+  expect(
+    [1000, 1200].map(selling_price => isSameProductAndPrice(sold, newLine({ ...rice, selling_price }))),
+  ).toEqual([true, false]);
 });

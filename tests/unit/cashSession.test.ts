@@ -5,7 +5,7 @@ import {
   CLOSE_COLUMNS,
   closingTotals,
   groupRegistersForOpening,
-  openingOf,
+  openingMethodsOf,
   useVisibleColumns,
 } from '../../client/pos/register/cashSession.ts';
 
@@ -36,7 +36,7 @@ test.each([
   { takes: 'no cash', methods: [WALLET, CARD], bases: [50_000, 0] },
 ])('a drawer that takes $takes holds its base once', ({ methods, bases }) => {
   const [drawer] = groupRegistersForOpening(methods);
-  const opening = drawer && openingOf(drawer, 50_000, 'Sencillo');
+  const opening = drawer && openingMethodsOf(drawer, 50_000, 'Sencillo');
   expect(opening?.map(method => method.opening_amount)).toEqual(bases);
   expect(opening?.map(method => method.register_id)).toEqual(methods.map(method => method.register_id));
 });

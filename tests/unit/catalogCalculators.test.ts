@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
-import { costPerUnit, countMeasured, suggestPrice } from '../../client/catalog/calculators/sums.ts';
-import type { MeasurementUnit } from '../../client/catalog/catalog.ts';
+import {
+  convertToProductUnit,
+  costPerUnit,
+  suggestPrice,
+} from '../../client/catalog/calculators/calculations.ts';
+import type { MeasurementUnit } from '../../client/catalog/catalogTypes.ts';
 import { resolveVolumeUnit, type VolumeUnit, volumeUnitOf } from '../../client/shell/values/volumes.ts';
 
 const unitOf = (word: string) => resolveVolumeUnit(word) as VolumeUnit;
@@ -31,7 +35,7 @@ test.each([
   [5, 'ml', 'L', 2, 0.005],
   [333.25, 'ml', 'L', 0, 0.33325],
 ])('%d %s are entered in %s with %d decimals as %d', (amount, unit, ownUnit, precision, quantity) => {
-  expect(countMeasured(amount, unitOf(unit), unitOf(ownUnit), precision)).toBe(quantity);
+  expect(convertToProductUnit(amount, unitOf(unit), unitOf(ownUnit), precision)).toBe(quantity);
 });
 
 test.each([

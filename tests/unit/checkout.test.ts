@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/catalog.ts';
-import type { SessionMethod } from '../../client/operations/openRegister.ts';
+import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
+import type { SessionPaymentMethod } from '../../client/operations/openRegister.ts';
 import { type Bill, billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { amountsOf, newLine } from '../../client/pos/bill/cart.ts';
-import { changeLine } from '../../client/pos/bill/goods.ts';
+import { changeLine } from '../../client/pos/bill/lineChanges.ts';
 import {
+  deductChange,
   mainMethod,
   newSplitPayment,
   quickAmounts,
   settle as settleIn,
-  withoutChange,
 } from '../../client/pos/bill/payments.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import {
@@ -29,7 +29,7 @@ const [CARD, CASH, LOST] = [1, 2, 9];
 const methods = [
   { payment_method_id: CARD, payment_method_type: 'CARD' },
   { payment_method_id: CASH, payment_method_type: 'CASH' },
-] as SessionMethod[];
+] as SessionPaymentMethod[];
 const pay = (payment_method_id: number, amount: number) => ({ payment_method_id, amount });
 const typed = (payment_method_id: number | undefined, amount = '') => ({
   ...newSplitPayment(payment_method_id),
@@ -65,7 +65,7 @@ test.each([
   { payments: [pay(CASH, 9200), pay(CASH, 5000)], change: 5000, kept: [pay(CASH, 9200)] },
   { payments: [pay(CARD, 10_000)], change: 800, kept: undefined },
 ])('of $payments with a change of $change, $kept stays in the drawers', ({ payments, change, kept }) => {
-  expect(withoutChange(payments, change, methods)).toEqual(kept);
+  expect(deductChange(payments, change, methods)).toEqual(kept);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { BusyError } from '../../server/lib/errors.ts';
-import { FairSemaphore, inNameOf } from '../../server/lib/fairSemaphore.ts';
+import { FairSemaphore, runAsCaller } from '../../server/lib/fairSemaphore.ts';
 
 let now = 0;
 vi.spyOn(performance, 'now').mockImplementation(() => now);
@@ -17,7 +17,7 @@ async function orderOf(semaphore: FairSemaphore, times: [company: number, time: 
     now += time;
   };
   await Promise.all(
-    times.map(([company, time]) => inNameOf(company, () => semaphore.run(work(company, time)))),
+    times.map(([company, time]) => runAsCaller(company, () => semaphore.run(work(company, time)))),
   );
   return order;
 }
@@ -55,7 +55,7 @@ test('time that a company used long ago hardly counts', async () => {
 test('no company holds all slots', async () => {
   const semaphore = new FairSemaphore(3);
   const ask = (company: number) =>
-    inNameOf(company, () => semaphore.acquire(0)).then(
+    runAsCaller(company, () => semaphore.acquire(0)).then(
       () => 'gets one',
       () => 'waits',
     );
@@ -66,7 +66,7 @@ test('no company holds all slots', async () => {
 
 test('work that still runs counts', async () => {
   const semaphore = new FairSemaphore(2);
-  const acquire = (company: number) => inNameOf(company, () => semaphore.acquire());
+  const acquire = (company: number) => runAsCaller(company, () => semaphore.acquire());
   await acquire(1);
   now += 100;
   const release = await acquire(2);
@@ -81,7 +81,7 @@ test('work that still runs counts', async () => {
 test('a company that has too many waiting is turned away, and others are not', async () => {
   const semaphore = new FairSemaphore(1, 1);
   const end = Promise.withResolvers<string>();
-  const run = (company: number) => inNameOf(company, () => semaphore.run(() => end.promise));
+  const run = (company: number) => runAsCaller(company, () => semaphore.run(() => end.promise));
   const admitted = [1, 1, 2].map(run);
   await expect(run(1)).rejects.toThrow(BusyError);
   end.resolve('done');

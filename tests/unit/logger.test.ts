@@ -2,7 +2,13 @@ import { AsyncResource } from 'node:async_hooks';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { afterEach, expect, test, vi } from 'vitest';
-import { guardLog, Logger, nameInLog, nameUserInLog, printed } from '../../server/utils/logger.ts';
+import {
+  addUserToLogContext,
+  formatLogText,
+  Logger,
+  replaceConsole,
+  withLogContext,
+} from '../../server/utils/logger.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -42,17 +48,17 @@ test.each([
   ],
   ['a record', { name: '\u001b[2K\nGET' }, "{ name: '\\x1B[2K\\nGET' }"],
 ])('%s begins no line in the log with a text from outside', (_what, part, line) => {
-  expect(printed('Failed:', part)).toBe(`Failed: ${line}`);
+  expect(formatLogText('Failed:', part)).toBe(`Failed: ${line}`);
 });
 
 test('with the log level "error" nothing else is printed, and each says when, what and whose it was', () => {
   const { log, warn, error } = console;
   const print = vi.fn();
   Object.assign(console, { log: print, warn: print, error: print });
-  guardLog();
+  replaceConsole();
   const request = { method: 'PUT', originalUrl: '/api/users/%d?name=Eva', ip: '10.0.0.7' };
-  nameInLog(request as never, {} as never, () => {
-    nameUserInLog({ user_id: 4, company_id: 2 });
+  withLogContext(request as never, {} as never, () => {
+    addUserToLogContext({ user_id: 4, company_id: 2 });
     console.log('Found');
     console.warn('Refused');
     console.error('Failed:', 'No column "a');
@@ -67,7 +73,7 @@ test('a database connection that stays open does not keep the request that opene
   const openConnection = () => {
     const request = { method: 'POST', originalUrl: '/api/products', ip: '10.0.0.7', body: {} };
     const connections: AsyncResource[] = [];
-    nameInLog(request as never, {} as never, () => connections.push(new AsyncResource('Connection')));
+    withLogContext(request as never, {} as never, () => connections.push(new AsyncResource('Connection')));
     return { connections, request: new WeakRef(request) };
   };
   setFlagsFromString('--expose-gc');

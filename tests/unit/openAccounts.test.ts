@@ -1,22 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/catalog.ts';
-import { type Accounts, accountsAt } from '../../client/pos/account/accounts.ts';
+import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
+import { type AccountsStore, accountsStoreOf } from '../../client/pos/account/accounts.ts';
 import { keyOfAccounts, loadAccounts, saveAccounts } from '../../client/pos/account/accountsStorage.ts';
 import { migrateAccounts, migrateRequests } from '../../client/pos/account/migrateAccounts.ts';
-import { applyPosSaleRestore, takeReading } from '../../client/pos/account/restoredSale.ts';
+import { applyPosSaleRestore, refreshSavedSale } from '../../client/pos/account/restoredSale.ts';
 import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
-import { changeLine, putIn, takeOut } from '../../client/pos/bill/goods.ts';
+import { addLine, changeLine, removeLine } from '../../client/pos/bill/lineChanges.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import {
-  allSent,
-  forget,
-  isOurs,
-  keep,
-  newSent,
-  type Sent,
-  sentFor,
-} from '../../client/shell/sending/sent.ts';
+  createEntry,
+  findAccountEntry,
+  isOfCurrentCompany,
+  type OutboxEntry,
+  outboxEntries,
+  removeEntry,
+  storeEntry,
+} from '../../client/shell/outbox/outboxEntries.ts';
 import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
 import { apiConfig, hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
 
@@ -34,7 +34,7 @@ const windows: ((event: { key: string; newValue: string }) => void)[] = [];
 const farewells: (() => void)[] = [];
 const setItem = vi.fn((key: string, value: string) => storage.set(key, value));
 beforeEach(() => {
-  for (const sent of allSent()) forget(sent);
+  for (const sent of outboxEntries()) removeEntry(sent);
   storage.clear();
   setItem.mockClear();
   vi.stubGlobal('window', {
@@ -98,7 +98,7 @@ const accountsOf = ({ tabs }: { tabs: readonly PosTab[] }) =>
 /** The sale of two waters, opened again with one more of them and a bread. */
 const opened = () => {
   const state = applyPosSaleRestore(reading(10))({ tabs: [createPosTab('Mesa 1')], activeTabId: '' });
-  const added = (tab: PosTab) => putIn(putIn(tab, newLine(water)), newLine(bread));
+  const added = (tab: PosTab) => addLine(addLine(tab, newLine(water)), newLine(bread));
   return { ...state, tabs: state.tabs.map(tab => (tab.restoreMovement ? added(tab) : tab)) };
 };
 
@@ -143,7 +143,7 @@ test.each([
     due: 2500,
   },
 ])('what was added to a saved sale stays when $event', ({ sale, accounts, due }) => {
-  const state = takeReading(sale)(opened());
+  const state = refreshSavedSale(sale)(opened());
   expect(accountsOf(state)).toEqual(accounts);
   expect(billOf(state.tabs[0] as PosTab).balance).toBe(due);
 });
@@ -166,7 +166,7 @@ test('a cancelled sale that was cleared away opens again, and leaves the next gu
   const state = restore()({ tabs: [], activeTabId: '' });
   const [tab] = state.tabs as [PosTab];
   expect(billOf(tab).total).toBe(2500);
-  const next = putIn(takeOut(tab, tab.cartItems[0]?.key ?? ''), newLine(bread));
+  const next = addLine(removeLine(tab, tab.cartItems[0]?.key ?? ''), newLine(bread));
   expect(billOf(next).total).toBe(500);
   expect(accountsOf(restore()({ ...state, tabs: [next] }))).toEqual(['Mesa 1: 1 Pan', 'Mesa 2: 2 Agua']);
 });
@@ -218,7 +218,7 @@ test('a sale that is opened twice has one account, which stays as it was sent wh
   const state = opened();
   expect(accountsOf(applyPosSaleRestore(reading(20))(state))).toEqual(accountsOf(state));
   const account = { id: state.activeTabId, terminalId: '1', changeDue: 0 };
-  keep(newSent({ path: '/pos-sales/7', method: 'PUT', body: {}, title: 'F-7', account }));
+  storeEntry(createEntry({ path: '/pos-sales/7', method: 'PUT', body: {}, title: 'F-7', account }));
   const news = reading(30, { saleItems: [soldLine(5, bread, 9)] });
   expect(applyPosSaleRestore(news)(state).tabs).toBe(state.tabs);
 });
@@ -239,24 +239,27 @@ test('a price that was changed stays on its goods, and takes no others with it',
 });
 
 /** Puts a product into the account in front, as a press in a window does. */
-const press = (accounts: Accounts, product: ProductChoice) => {
+const press = (accounts: AccountsStore, product: ProductChoice) => {
   const line = newLine(product);
-  return accounts.change(state => ({ ...state, tabs: state.tabs.map(tab => putIn(tab, line)) }));
+  return accounts.change(state => ({ ...state, tabs: state.tabs.map(tab => addLine(tab, line)) }));
 };
 
 test('windows of one device lose nothing that somebody did in another one, and write only what was done', async () => {
-  const left = accountsAt('left');
+  const left = accountsStoreOf('left');
   await Promise.all([press(left, water), press(left, water)]);
   // Another window has added a bread, and this one has not heard of it yet.
   const other = accountsKept('left');
-  saveAccounts(keyOfAccounts('left'), { ...other, tabs: other.tabs.map(tab => putIn(tab, newLine(bread))) });
+  saveAccounts(keyOfAccounts('left'), {
+    ...other,
+    tabs: other.tabs.map(tab => addLine(tab, newLine(bread))),
+  });
   await press(left, water);
   expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
 
   const writes = setItem.mock.calls.length;
   for (const listen of windows)
     listen({ key: keyOfAccounts('left'), newValue: storage.get(keyOfAccounts('left')) ?? '' });
-  await left.change(takeReading(reading(50)));
+  await left.change(refreshSavedSale(reading(50)));
   expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
   expect(setItem.mock.calls.length).toBe(writes);
 });
@@ -265,7 +268,7 @@ test('what was pressed right before a window closes is kept, and once', async ()
   // Another window has its turn first.
   const request = (_: string, work: () => unknown) => Promise.resolve().then(work);
   vi.stubGlobal('navigator', { locks: { request } });
-  const accounts = accountsAt('closing');
+  const accounts = accountsStoreOf('closing');
   const isWritten = press(accounts, water);
   for (const leave of farewells) leave();
   expect(accountsOf(accountsKept('closing'))).toEqual(['Mesa 1: 1 Agua']);
@@ -301,8 +304,11 @@ test('accounts of the first versions come to the counter once, with all that was
   ];
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [...damaged, tab] }));
   await migrateAccounts('3');
-  expect(sentFor('old')).toMatchObject({ id: 'charge', account: { terminalId: '3', changeDue: 300 } });
-  expect(allSent().map(({ id, title }) => [id, title])).toEqual([
+  expect(findAccountEntry('old')).toMatchObject({
+    id: 'charge',
+    account: { terminalId: '3', changeDue: 300 },
+  });
+  expect(outboxEntries().map(({ id, title }) => [id, title])).toEqual([
     ['charge', 'Factura F-7'],
     ['payment', 'Factura F-7'],
   ]);
@@ -321,12 +327,12 @@ test('accounts of the first versions come to the counter once, with all that was
   await migrateAccounts('3');
   expect([...storage.keys()].filter(key => key.startsWith('pos-tabs:'))).toEqual([]);
 
-  for (const sent of allSent()) forget(sent);
-  const state = takeReading(reading(20))({ tabs: [left], activeTabId: 'old' });
+  for (const sent of outboxEntries()) removeEntry(sent);
+  const state = refreshSavedSale(reading(20))({ tabs: [left], activeTabId: 'old' });
   expect(accountsOf(state)).toEqual(['Factura F-7: 3 Agua, 1 Pan, 1 Pan']);
   expect(billOf(state.tabs[0] as PosTab).total).toBe(6000 - 600 + 500 + 900);
   // What was given on the sale is not given on what is left of it.
-  const { tabs } = takeReading(reading(30, { status: 'CANCELLED' }))(state);
+  const { tabs } = refreshSavedSale(reading(30, { status: 'CANCELLED' }))(state);
   expect(billOf(tabs[0] as PosTab).total).toBe(2000 - 200 + 500 + 900);
 });
 
@@ -352,14 +358,18 @@ test('accounts of the very first versions keep their sum and their charge, and a
   const [first, sale] = accountsKept('4').tabs as [PosTab, PosTab];
   expect(accountsKept('4').tabs.map(({ id }) => id)).toEqual(['first', 'sale']);
   expect(billOf(first).total).toBe(1850);
-  expect(sentFor('first')).toMatchObject({ id: 'charge', path: '/pos-cash/sales', body: attempt.body });
+  expect(findAccountEntry('first')).toMatchObject({
+    id: 'charge',
+    path: '/pos-cash/sales',
+    body: attempt.body,
+  });
   expect(new Set(sale.cartItems.map(({ key }) => key)).size).toBe(2);
 });
 
 test('what an earlier version had sent is asked for by the server and the company that it was sent to', () => {
   const sendEarlier = (id: string, isGuest: boolean) => {
-    const sent = { ...newSent({ path: '/expenses', method: 'POST', title: id }, id), company: '' };
-    keep({ ...sent, company_id: 8, isGuest } as Sent);
+    const sent = { ...createEntry({ path: '/expenses', method: 'POST', title: id }, id), company: '' };
+    storeEntry({ ...sent, company_id: 8, isGuest } as OutboxEntry);
   };
   const pay = (request_id: string, begunAt = Date.now()) =>
     JSON.stringify({ left: [{ invoice: 'F-8', amount: 8000, request: { body: { request_id } } }], begunAt });
@@ -374,13 +384,13 @@ test('what an earlier version had sent is asked for by the server and the compan
     vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
     workFor(company, madeAt);
     migrateRequests();
-    return allSent().flatMap(sent => (isOurs(sent) ? sent.id : []));
+    return outboxEntries().flatMap(sent => (isOfCurrentCompany(sent) ? sent.id : []));
   };
   expect(asks(false, 9, LONG_AGO)).toEqual([]);
   // A shop that began when all of that had been sent, and the one that has sent it.
   expect(asks(false, 8, '2999-01-01 09:00:00')).toEqual([]);
   expect(asks(false, 8, LONG_AGO)).toEqual(['expense', 'payment']);
-  expect(allSent().find(({ id }) => id === 'payment')?.title).toBe('Abono factura F-8: 8.000');
+  expect(outboxEntries().find(({ id }) => id === 'payment')?.title).toBe('Abono factura F-8: 8.000');
   apiConfig.apiBaseUrl = 'http://10.0.0.2:3000';
   expect(asks(true, 8, '2026-01-07 09:00:00')).toEqual(['expense there', 'payment there']);
   apiConfig.apiBaseUrl = '';
@@ -396,17 +406,17 @@ test('accounts of the version before come to the terminal of their server, and a
   storage.set('pos-tabs:7:waiting', JSON.stringify({ tabs: [open('Sala')], isGuest: true }));
   // By a device whose clock was wrong, and from a window that is still open.
   const account = { id: bar.id, terminalId: '7', changeDue: 0 };
-  const charge = newSent({ path: '/pos-cash/sales', method: 'POST', title: 'Barra', account });
-  keep({ ...charge, company: '', sentAt: 0, ...{ company_id: 1, isGuest: false } });
+  const charge = createEntry({ path: '/pos-cash/sales', method: 'POST', title: 'Barra', account });
+  storeEntry({ ...charge, company: '', sentAt: 0, ...{ company_id: 1, isGuest: false } });
   await Promise.all([migrateAccounts('7'), migrateAccounts('7')]);
   expect(accountsOf(accountsKept('7'))).toEqual(['Terraza: 1 Agua', 'Barra: 1 Agua']);
   expect(accountsKept('7').activeTabId).toBe(bar.id);
-  expect(sentFor(bar.id)).toMatchObject({ id: charge.id });
-  expect(sentFor(bar.id)).not.toHaveProperty('company_id');
+  expect(findAccountEntry(bar.id)).toMatchObject({ id: charge.id });
+  expect(findAccountEntry(bar.id)).not.toHaveProperty('company_id');
 
   vi.mocked(hasJoinedAnotherServer).mockReturnValue(true);
   workFor(1, '2026-01-07 09:00:00');
-  await press(accountsAt('7'), bread);
+  await press(accountsStoreOf('7'), bread);
   await migrateAccounts('7');
   expect(accountsOf(accountsKept('7'))).toEqual(['Mesa 1: 1 Pan', 'Patio: 1 Agua', 'Sala: 1 Agua']);
   vi.mocked(hasJoinedAnotherServer).mockReturnValue(false);

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Product } from '../../client/catalog/catalog.ts';
-import { worthOf } from '../../client/catalog/products/catalogWorth.ts';
-import { productFields } from '../../client/catalog/products/productRules.ts';
+import type { Product } from '../../client/catalog/catalogTypes.ts';
+import { sumStockValue } from '../../client/catalog/products/catalogValue.ts';
+import { productFilterFields } from '../../client/catalog/products/productFilter.ts';
 import {
   activeQueryRules,
-  askAnew,
   buildFieldOptions,
   describeQueryRule,
   fieldOf,
@@ -12,6 +11,7 @@ import {
   type Operator,
   type QueryFields,
   type QueryRule,
+  resetQueryRule,
 } from '../../client/shell/filter/queryFilter.ts';
 import * as spanish from '../../client/shell/texts/es/shop.ts';
 import { translator } from '../../client/shell/texts/translator.ts';
@@ -86,7 +86,7 @@ test('a rule counts once it asks for something', () => {
 });
 
 test('a rule keeps its way of asking only where the new field knows it', () => {
-  const moved = (asked: QueryRule, field: string) => askAnew({ ...asked, field }, fields);
+  const moved = (asked: QueryRule, field: string) => resetQueryRule({ ...asked, field }, fields);
   expect(moved(rule('name', 'equals', 'Pan'), 'price')).toEqual(rule('price', 'equals'));
   expect(moved(rule('name', 'in', 'Pan'), 'price')).toEqual(rule('price', 'gte'));
   expect(moved(rule('price', 'between', '1', '2'), 'name')).toEqual(rule('name', 'in'));
@@ -108,7 +108,7 @@ test('a field offers what its rows have, each text once and as it was first writ
 test('in the catalog accents count, and a photo is there or not', () => {
   const coffee = { name: 'Café', image: '/uploads/products/cafe.png' } as Product;
   const matches = (...asked: Parameters<typeof rule>) =>
-    matchesQueryRules(coffee, [rule(...asked)], productFields(t));
+    matchesQueryRules(coffee, [rule(...asked)], productFilterFields(t));
   expect(matches('name', 'contains', 'cafe')).toBe(false);
   expect(matches('name', 'contains', 'CAFÉ')).toBe(true);
   expect(matches('hasImage', 'equals', 'Con foto')).toBe(true);
@@ -126,5 +126,5 @@ test('the stock is worth what was paid for it, as far as it is known', () => {
     { product_id: 2, available_quantity: 4 },
     { product_id: 3, available_quantity: 9 },
   ];
-  expect(worthOf(products, stock)).toEqual({ value: 350, products: 1, units: 7.5 });
+  expect(sumStockValue(products, stock)).toEqual({ value: 350, products: 1, units: 7.5 });
 });

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import type { ReadLimits } from '../../server/lib/driver.ts';
 import { TooSlowError } from '../../server/lib/errors.ts';
-import { inNameOf } from '../../server/lib/fairSemaphore.ts';
-import { type Purpose, ReadQueue } from '../../server/lib/readQueue.ts';
-import type { ReadLimits } from '../../server/lib/session.ts';
+import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
+import { type ReadPurpose, ReadQueue } from '../../server/lib/readQueue.ts';
 
 const NOTHING = { names: [], lists: [] };
 
@@ -11,7 +11,7 @@ function aSlowDatabase() {
   const { promise, resolve } = Promise.withResolvers<void>();
   const reader = {
     atOnce: 2,
-    async read(sql: string, _values: unknown, { seconds, weigh }: ReadLimits) {
+    async read(sql: string, _values: unknown, { seconds, countBytes: weigh }: ReadLimits) {
       weigh?.(1);
       if (sql === 'fails') throw new Error(sql);
       if (sql === 'slow' && seconds < 30) throw new TooSlowError();
@@ -20,8 +20,8 @@ function aSlowDatabase() {
     },
   };
   const queue = new ReadQueue(reader);
-  const ask = (company: number, purpose: Purpose, ...statements: string[]) =>
-    inNameOf(company, () =>
+  const ask = (company: number, purpose: ReadPurpose, ...statements: string[]) =>
+    runAsCaller(company, () =>
       queue.run(read => Promise.all(statements.map(sql => read(sql, []))), { purpose }).catch(String),
     );
   return { queue, ask, end: resolve };
@@ -53,6 +53,6 @@ test('what was read before a list began again among the reports takes no memory 
   const weigh = (more: number) => {
     weight += more;
   };
-  await queue.run(read => read('slow', []), { purpose: 'list', weigh });
+  await queue.run(read => read('slow', []), { purpose: 'list', countBytes: weigh });
   expect(weight).toBe(1);
 });

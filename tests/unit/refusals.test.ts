@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import * as english from '../../client/shell/texts/en/refusals.ts';
 import { serverMessages } from '../../client/shell/texts/es/entrance.ts';
 import * as spanish from '../../client/shell/texts/es/refusals.ts';
-import { reword } from '../../client/shell/texts/translator.ts';
+import { translateMessage } from '../../client/shell/texts/translator.ts';
 import { ROOT } from '../support/root.ts';
 
 process.chdir(ROOT);
@@ -35,14 +35,14 @@ test('every refusal of the server is known in the other language', () => {
     exclude: ['**/{cashDefaults,defaultUnits,downloadMessage,legacySeedService,*Prompt}.ts'],
   });
   const known = [{ ...serverMessages, ...spanish.refusals }, english.refusals];
-  const isKnown = (text: string) => known.some(words => reword(text, words) !== text);
+  const isKnown = (text: string) => known.some(words => translateMessage(text, words) !== text);
   const unknown = sources.flatMap(refusalsIn).filter(text => !isKnown(text));
   expect([...new Set(unknown)]).toEqual([]);
 });
 
 test('a quantity that is too large is refused in Spanish, whatever it was for', () => {
   const refusals = ['Error creating stock movement', 'Validation failed'].map(tried =>
-    reword(`${tried}: quantity is too large`, spanish.refusals),
+    translateMessage(`${tried}: quantity is too large`, spanish.refusals),
   );
   expect(refusals).toEqual(['El número es demasiado grande', 'El número es demasiado grande']);
 });

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { type CsvColumn, writeRows } from '../../client/reports/frame/exportReportCsv.ts';
+import { type CsvColumn, formatCsvRows } from '../../client/reports/frame/exportReportCsv.ts';
 import { compareReportRows } from '../../client/reports/frame/reportRows.ts';
 import { nameOfMonth, recentMonthOptions } from '../../client/reports/period/months.ts';
-import { keepKnown, scopeParameters } from '../../client/reports/scope/scope.ts';
+import { reconcileSelection, scopeParameters } from '../../client/reports/scope/scope.ts';
 
 test.each([
   ['Sede Norte', 'Sede Norte'],
@@ -21,7 +21,7 @@ test.each([
   ['3-4', '"\t3-4"'],
   ['-7', '"\t-7"'],
 ])('a file holds %j as %s', (value, written) => {
-  expect(writeRows('en', [['', () => value]], [0])).toBe(written);
+  expect(formatCsvRows('en', [['', () => value]], [0])).toBe(written);
 });
 
 test('a file has the numbers of the language that is chosen', () => {
@@ -31,10 +31,10 @@ test('a file has the numbers of the language that is chosen', () => {
     ['', () => 2500, 'money'],
     ['', () => '24/12/2026', 'date'],
   ];
-  expect(writeRows('es', columns, [1.125, 3])).toBe(
+  expect(formatCsvRows('es', columns, [1.125, 3])).toBe(
     '"1,125";"Calle 5; local 2";"2500,00";24/12/2026\n3;"Calle 5; local 2";"2500,00";24/12/2026',
   );
-  expect(writeRows('en', columns, [1.125])).toBe('1.125,"Calle 5; local 2",2500.00,24/12/2026');
+  expect(formatCsvRows('en', columns, [1.125])).toBe('1.125,"Calle 5; local 2",2500.00,24/12/2026');
 });
 
 test('what is missing stands last, whichever way a report is sorted', () => {
@@ -62,7 +62,7 @@ test('a chosen location counts whole, with its new terminals, and single termina
     locations: [{ location_id: 1, name: 'Centro' }],
     terminals: [terminalAt(1, 10), terminalAt(1, 11), terminalAt(2, 20), terminalAt(2, 21)],
   };
-  const known = keepKnown({ locationIds: [1, 3], terminalIds: [10, 20, 30] }, places);
+  const known = reconcileSelection({ locationIds: [1, 3], terminalIds: [10, 20, 30] }, places);
   expect(known).toEqual({ locationIds: [1], terminalIds: [10, 11, 20] });
   expect(scopeParameters(known, places)).toEqual({ location_ids: '1', single_terminal_ids: '20' });
   expect(scopeParameters({ locationIds: [], terminalIds: [] }, places)).toEqual({});

@@ -1,6 +1,6 @@
 import { BlockList } from 'node:net';
 import { afterAll, expect, test } from 'vitest';
-import { ownNetwork } from '../../server/lib/ownNetwork.ts';
+import { privateNetworks } from '../../server/lib/privateNetworks.ts';
 import { sendMail } from '../../server/lib/sendMail.ts';
 import { aMailServer } from '../support/mailServer.ts';
 
@@ -27,7 +27,7 @@ test.each([
   'fd12::1',
   'fe80::1',
 ])('%s is in the network of the server, and no mail goes there', async host => {
-  await expect(mailTo(host, ownNetwork)).rejects.toMatchObject({ trouble: 'ERR_IP_BLOCKED' });
+  await expect(mailTo(host, privateNetworks)).rejects.toMatchObject({ trouble: 'ERR_IP_BLOCKED' });
 });
 
 test('a mail server anywhere else is reached by its name', async () => {
@@ -35,5 +35,7 @@ test('a mail server anywhere else is reached by its name', async () => {
   elsewhere.addAddress('192.0.2.1');
   await mailTo('localhost', elsewhere);
   expect(mailServer.mails).toMatchObject([{ to: '<ana@shop.co>' }]);
-  expect(['172.32.0.1', '100.128.0.1', '8.8.8.8'].some(address => ownNetwork.check(address))).toBe(false);
+  expect(['172.32.0.1', '100.128.0.1', '8.8.8.8'].some(address => privateNetworks.check(address))).toBe(
+    false,
+  );
 });

@@ -1,10 +1,10 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest';
-import { writeShare, writeWhole } from '../../client/reports/analyses/numbers.ts';
+import { formatInteger, formatPercentage } from '../../client/reports/analyses/numbers.ts';
 import { formatNumber } from '../../client/reports/frame/formatNumber.ts';
 import { currentTexts, setLanguage } from '../../client/shell/texts/useTexts.ts';
 import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
 import {
-  doubtAbout,
+  ambiguousQuantityError,
   readAmount,
   readQuantity,
   writeAmount,
@@ -68,7 +68,7 @@ describe.each(['es', 'en'] as const)('in %s', language => {
   });
 
   test('a report writes its numbers as its reader does', () => {
-    const written = [formatNumber(1234.5), writeWhole(1234.5), writeShare(0.125)];
+    const written = [formatNumber(1234.5), formatInteger(1234.5), formatPercentage(0.125)];
     expect(written).toEqual(
       language === 'es' ? ['1.234,5', '1.235', '12,5%'] : ['1,234.5', '1,235', '12.5%'],
     );
@@ -77,10 +77,10 @@ describe.each(['es', 'en'] as const)('in %s', language => {
   test('a quantity that the program writes, or offers where it asks, reads back the same', () => {
     const quantities = [0.000001, 0.5, 1.6, 12.355, 1600, 1_234_567.125];
     expect(quantities.map(quantity => readQuantity(writeQuantity(quantity)))).toEqual(quantities);
-    const question = doubtAbout('12.355', currentTexts().t);
+    const question = ambiguousQuantityError('12.355', currentTexts().t);
     const offered = question?.match(/\d+(,\d+)?/g) ?? [];
     expect(offered.map(readQuantity)).toEqual([12_355, 12.355]);
-    expect(doubtAbout('12,5', currentTexts().t)).toBeUndefined();
+    expect(ambiguousQuantityError('12,5', currentTexts().t)).toBeUndefined();
   });
 });
 

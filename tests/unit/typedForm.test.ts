@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { typedIn, withTyped } from '../../client/shell/records/recordValues.ts';
+import { findChangedFields, mergeChanges } from '../../client/shell/records/mergeChanges.ts';
 
 const row = (key: number, price: string, code = '') => ({ key, price, code });
 
@@ -55,6 +55,6 @@ test.each([
   },
 ])('a form stores $what', ({ read, typed, now, stored }) => {
   const groups = [['step', 'decimals']];
-  expect(withTyped<object>(now, typed, read, groups)).toEqual(stored);
-  expect(typedIn(read, read, groups)).toEqual({});
+  expect(mergeChanges<object>(now, typed, read, groups)).toEqual(stored);
+  expect(findChangedFields(read, read, groups)).toEqual({});
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { NEW_UNIT, unitOf, withDecimals } from '../../client/catalog/units/unitForm.ts';
+import { NEW_UNIT, unitBodyOf, withDecimals } from '../../client/catalog/units/unitForm.ts';
 
 test.each([
   { areAllowed: true, precision: '0', quantity_step: '1', expected: ['3', '0,001'] },
@@ -18,6 +18,6 @@ test.each([
   { allows_decimals: true, precision: '2', quantity_step: '0,5', stored: [2, 0.5] },
   { allows_decimals: false, precision: '2', quantity_step: '0', stored: [0, 1] },
 ])('a unit with the step "$quantity_step" is stored as $stored', ({ stored, ...typed }) => {
-  const { precision, quantity_step, code } = unitOf({ ...NEW_UNIT, ...typed, code: ' ' });
+  const { precision, quantity_step, code } = unitBodyOf({ ...NEW_UNIT, ...typed, code: ' ' });
   expect([precision, quantity_step, code]).toEqual([...stored, undefined]);
 });

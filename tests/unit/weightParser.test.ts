@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { inNameOf } from '../../server/lib/fairSemaphore.ts';
+import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
 import { extractNumber } from '../../server/services/catalog/weightParser.ts';
 
 test('patterns that never come to an end let the scales of others weigh', async () => {
   const search = (company: number, raw: string, parser_regex: string) =>
-    inNameOf(company, () => extractNumber(raw, { parser_mode: 'regex', parser_regex }));
+    runAsCaller(company, () => extractNumber(raw, { parser_mode: 'regex', parser_regex }));
   const endless = Array.from({ length: 6 }, (_, company) =>
     search(company + 1, `${'1'.repeat(40)}x`, '(\\d+)+$').catch(({ message }) => message),
   );

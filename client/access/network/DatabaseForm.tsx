@@ -2,10 +2,14 @@ import { useMutation } from '@tanstack/react-query';
 import { Save } from 'lucide-react';
 import { useForm } from 'react-hook-form';
 import { toastService } from '../../shell/notifications.ts';
-import { inTime, type ServerDatabaseBridge, type ServerDatabaseConfig } from '../../shell/start/desktop.ts';
+import {
+  type ServerDatabaseBridge,
+  type ServerDatabaseConfig,
+  withTimeout,
+} from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
 
@@ -29,10 +33,10 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
   const save = useMutation({
     mutationFn: async (config: ServerDatabaseConfig) => {
       const port = Number(config.port) || DEFAULT_PORT;
-      const saved = withoutPassword(await inTime(bridge.save({ ...config, port })));
+      const saved = withoutPassword(await withTimeout(bridge.save({ ...config, port })));
       form.reset(saved);
       // The settings are saved by now, so a failed restart is not a failed save.
-      const isBack = await inTime(bridge.restart(), '', RESTART_TIMEOUT_MS).catch(() => false);
+      const isBack = await withTimeout(bridge.restart(), '', RESTART_TIMEOUT_MS).catch(() => false);
       return { isBack, mode: saved.mode };
     },
     onSuccess: ({ isBack, mode }) => {
@@ -50,7 +54,7 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
   return (
     <>
       <div className="whole">
-        <Choice
+        <RadioGroup
           label={t('workNetwork.database.title')}
           options={[
             { value: 'sqlite', text: t('workNetwork.database.sqlite') },

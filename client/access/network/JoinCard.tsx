@@ -8,12 +8,12 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { QrCamera } from './QrCamera.tsx';
-import type { useJoining } from './useJoining.ts';
-import type { useScanner } from './useScanner.ts';
+import type { useJoinServer } from './useJoinServer.ts';
+import type { useQrScanner } from './useQrScanner.ts';
 
 interface JoinCardProps {
-  joining: ReturnType<typeof useJoining>;
-  scanner: ReturnType<typeof useScanner>;
+  joining: ReturnType<typeof useJoinServer>;
+  scanner: ReturnType<typeof useQrScanner>;
 }
 
 export function JoinCard({ joining, scanner }: JoinCardProps) {

@@ -2,15 +2,15 @@ import { Server } from 'lucide-react';
 import { beginLocalServerSetup } from '../../shell/start/device.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { ServerDatabase } from './ServerDatabase.tsx';
-import { startAnew } from './startAnew.ts';
+import { notifyAndReload } from './notifyAndReload.ts';
+import { ServerDatabaseSettings } from './ServerDatabaseSettings.tsx';
 
 /** Makes this device the shop's server, and leads to the registration of a company there. */
 export function NewServerCard() {
   const { t } = useTexts();
   const create = () => {
     beginLocalServerSetup();
-    startAnew('/register', t('workNetwork.create.done'), t('workNetwork.create.doneDesc'));
+    notifyAndReload('/register', t('workNetwork.create.done'), t('workNetwork.create.doneDesc'));
   };
   return (
     <section className="card">
@@ -19,7 +19,7 @@ export function NewServerCard() {
         {t('workNetwork.create.title')}
       </h2>
       <p className="note">{t('workNetwork.create.note')}</p>
-      <ServerDatabase />
+      <ServerDatabaseSettings />
       <Button onClick={create}>{t('workNetwork.own.createCompany')}</Button>
     </section>
   );

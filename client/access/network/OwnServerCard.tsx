@@ -5,10 +5,10 @@ import { isLoopbackServerUrl } from '../../shell/start/device.ts';
 import { isPhoneApp } from '../../shell/start/phone.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Notice, Unread } from '../../shell/ui/Signs.tsx';
-import { AndroidService } from './AndroidService.tsx';
-import { ServerDatabase } from './ServerDatabase.tsx';
-import { useNetwork } from './useNetwork.ts';
+import { LoadingOrFailure, Notice } from '../../shell/ui/Signs.tsx';
+import { AndroidServiceStatus } from './AndroidServiceStatus.tsx';
+import { ServerDatabaseSettings } from './ServerDatabaseSettings.tsx';
+import { useServerAddresses } from './useServerAddresses.ts';
 
 const QR_CODE_WIDTH = 220;
 
@@ -16,22 +16,22 @@ const QR_CODE_WIDTH = 220;
 export function OwnServerCard() {
   const { t } = useTexts();
   const navigate = useNavigate();
-  const network = useNetwork(QR_CODE_WIDTH);
+  const network = useServerAddresses(QR_CODE_WIDTH);
   return (
     <section className="card">
       <h2 className="title with-sign">
         <Server aria-hidden />
         {t('workNetwork.own.title')}
       </h2>
-      {network.data ? <Addresses {...network.data} /> : <Unread of={network} />}
-      {isPhoneApp() && <AndroidService />}
+      {network.data ? <Addresses {...network.data} /> : <LoadingOrFailure of={network} />}
+      {isPhoneApp() && <AndroidServiceStatus />}
       <Button onClick={() => navigate('/register')}>{t('workNetwork.own.createCompany')}</Button>
-      <ServerDatabase />
+      <ServerDatabaseSettings />
     </section>
   );
 }
 
-type ServerAddresses = NonNullable<ReturnType<typeof useNetwork>['data']>;
+type ServerAddresses = NonNullable<ReturnType<typeof useServerAddresses>['data']>;
 
 function Addresses({ primary_url: address, urls, picture }: ServerAddresses) {
   const { t } = useTexts();

@@ -3,10 +3,10 @@ import { useNavigate } from 'react-router';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { QrCamera } from './QrCamera.tsx';
-import type { useScanner } from './useScanner.ts';
+import type { useQrScanner } from './useQrScanner.ts';
 
 /** Full-screen QR scanner. */
-export function ScannerView({ scanner }: { scanner: ReturnType<typeof useScanner> }) {
+export function ScannerView({ scanner }: { scanner: ReturnType<typeof useQrScanner> }) {
   const { t } = useTexts();
   const navigate = useNavigate();
   return (

@@ -3,13 +3,13 @@ import { useState } from 'react';
 import { Link, Navigate, useSearchParams } from 'react-router';
 import { isLocalServerMode, isWebDeployment } from '../../shell/start/device.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Door } from '../Door.tsx';
+import { PublicLayout } from '../PublicLayout.tsx';
 import { JoinCard } from './JoinCard.tsx';
 import { NewServerCard } from './NewServerCard.tsx';
 import { OwnServerCard } from './OwnServerCard.tsx';
 import { ScannerView } from './ScannerView.tsx';
-import { useJoining } from './useJoining.ts';
-import { useScanner } from './useScanner.ts';
+import { useJoinServer } from './useJoinServer.ts';
+import { useQrScanner } from './useQrScanner.ts';
 import './network.css';
 
 /** Connects the device to the shop's server, or makes it the server. A client from a web host has one already. */
@@ -23,11 +23,11 @@ function WorkNetwork() {
   const [isScannerOnly, setScannerOnly] = useState(parameters.get('scan') === '1');
   // After a failure, the full-screen scanner gives way to the form, where the address can be typed.
   const onFailure = () => setScannerOnly(false);
-  const joining = useJoining({ onFailure });
-  const scanner = useScanner({ onRead: joining.join, onFailure, isOpen: isScannerOnly });
+  const joining = useJoinServer({ onFailure });
+  const scanner = useQrScanner({ onRead: joining.join, onFailure, isOpen: isScannerOnly });
   if (isScannerOnly) return <ScannerView scanner={scanner} />;
   return (
-    <Door isWide>
+    <PublicLayout isWide>
       <div className="whole">
         <Link className="button quiet" to="/">
           <Wifi aria-hidden />
@@ -37,6 +37,6 @@ function WorkNetwork() {
       </div>
       {isLocalServerMode() ? <OwnServerCard /> : <NewServerCard />}
       <JoinCard joining={joining} scanner={scanner} />
-    </Door>
+    </PublicLayout>
   );
 }

@@ -1,10 +1,10 @@
 import { LogOut, Menu } from 'lucide-react';
 import { useState } from 'react';
 import { Outlet, useNavigate } from 'react-router';
-import { useDuties } from '../../pos/useDuties.ts';
+import { useManualSteps } from '../../pos/useManualSteps.ts';
 import { LanguageSwitcher } from '../../shell/LanguageSwitcher.tsx';
-import { Outdated } from '../../shell/records/Outdated.tsx';
-import { SentRequests } from '../../shell/sending/SentRequests.tsx';
+import { OutboxNotice } from '../../shell/outbox/OutboxNotice.tsx';
+import { OutdatedNotice } from '../../shell/records/OutdatedNotice.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
 import { isLocalServerMode } from '../../shell/start/device.ts';
@@ -51,9 +51,9 @@ export function AppLayout() {
       <Sidebar isOpen={isMenuOpen} onClose={() => setMenuOpen(false)} />
       <main>
         <div className="standing">
-          <Outdated />
-          <SentRequests
-            dutiesOf={useDuties()}
+          <OutdatedNotice />
+          <OutboxNotice
+            dutiesOf={useManualSteps()}
             onShow={maySell ? ({ terminalId }) => navigate(`/pos-sale/${terminalId}`) : undefined}
           />
         </div>

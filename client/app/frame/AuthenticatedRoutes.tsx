@@ -1,7 +1,7 @@
 import { lazy, useEffect } from 'react';
 import { Navigate, Outlet, Route, Routes } from 'react-router';
 import { migrateRequests } from '../../pos/account/migrateAccounts.ts';
-import { ScreenPlace } from '../../shell/ScreenPlace.tsx';
+import { ScreenBoundary } from '../../shell/ScreenBoundary.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
 import { getFirstAccessiblePath, resourceOf } from '../menu.ts';
@@ -45,9 +45,9 @@ function ProtectedRoute({ resource, action = 'read' }: { resource: string | unde
   const { hasPermission } = usePermissions();
   if (!resource || !hasPermission(resource, action)) return <FallbackRedirect />;
   return (
-    <ScreenPlace>
+    <ScreenBoundary>
       <Outlet />
-    </ScreenPlace>
+    </ScreenBoundary>
   );
 }
 

@@ -3,9 +3,9 @@ import { DropdownMenu as Menu } from 'radix-ui';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
-import type { Terminal } from '../../operations/terminals.ts';
-import { useReading } from '../../shell/records/useReading.ts';
-import { desktop, inTime } from '../../shell/start/desktop.ts';
+import type { Terminal } from '../../operations/terminalTypes.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
+import { desktop, withTimeout } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import '../../shell/ui/menu.css';
@@ -19,7 +19,7 @@ export function SellButton() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [isOpen, setOpen] = useState(false);
-  const { data: terminals = [], refetch } = useReading<Terminal[]>(ACTIVE_TERMINALS_PATH);
+  const { data: terminals = [], refetch } = useApiQuery<Terminal[]>(ACTIVE_TERMINALS_PATH);
   const open = (terminal: Terminal) => {
     const address = saleScreenAddress(terminal);
     if (desktop()) window.open(address, '_blank');
@@ -35,7 +35,7 @@ export function SellButton() {
   if (terminals.length < 2) {
     // Reads the list again: another terminal may have been created since, or the last request may have failed.
     const refreshAndChoose = async () => {
-      const refreshed = terminals.length > 0 ? inTime(refetch(), '', REFRESH_TIMEOUT_MS) : refetch();
+      const refreshed = terminals.length > 0 ? withTimeout(refetch(), '', REFRESH_TIMEOUT_MS) : refetch();
       choose((await refreshed.catch(() => undefined))?.data ?? terminals);
     };
     return (

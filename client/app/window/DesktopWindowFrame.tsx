@@ -4,7 +4,7 @@ import { desktop, type WindowControls, type WindowHistory } from '../../shell/st
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { HistoryButtons } from './HistoryButtons.tsx';
-import { useShellState } from './useShellState.ts';
+import { useDesktopState } from './useDesktopState.ts';
 import { WindowMenu } from './WindowMenu.tsx';
 import './window.css';
 
@@ -23,7 +23,7 @@ interface WindowBarProps {
 
 function WindowBar({ controls, history }: WindowBarProps) {
   const { t } = useTexts();
-  const [{ isMaximized }] = useShellState(controls, { isMaximized: false });
+  const [{ isMaximized }] = useDesktopState(controls, { isMaximized: false });
   // With this class, the page leaves room for the bar.
   useLayoutEffect(() => {
     document.body.classList.add(PAGE_CLASS);

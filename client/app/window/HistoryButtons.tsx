@@ -3,12 +3,12 @@ import { useEffect, useState } from 'react';
 import type { WindowHistory } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
-import { useShellState } from './useShellState.ts';
+import { useDesktopState } from './useDesktopState.ts';
 
 /** Back, forward and reload, as in a browser. */
 export function HistoryButtons({ history }: { history: WindowHistory }) {
   const { t } = useTexts();
-  const [{ canGoBack, canGoForward }, readState] = useShellState(history, {
+  const [{ canGoBack, canGoForward }, readState] = useDesktopState(history, {
     canGoBack: false,
     canGoForward: false,
   });

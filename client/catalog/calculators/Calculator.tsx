@@ -3,7 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 
-export interface CalculatorPlace {
+export interface CalculatorPanelProps {
   /** False hides the calculator, which keeps the typed values. */
   isOpen: boolean;
   onClose: () => void;
@@ -11,7 +11,7 @@ export interface CalculatorPlace {
   choice?: ReactNode;
 }
 
-interface CalculatorProps extends CalculatorPlace {
+interface CalculatorProps extends CalculatorPanelProps {
   title: string;
   note?: string;
   /** Label of the button that copies the result into the form. */

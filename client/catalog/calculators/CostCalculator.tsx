@@ -6,12 +6,12 @@ import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
-import { handyUnit, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
-import { Calculator, type CalculatorPlace } from './Calculator.tsx';
-import { costPerUnit } from './sums.ts';
+import { inputUnitFor, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
+import { Calculator, type CalculatorPanelProps } from './Calculator.tsx';
+import { costPerUnit } from './calculations.ts';
 import '../../shell/ui/figures.css';
 
-interface CostCalculatorProps extends CalculatorPlace {
+interface CostCalculatorProps extends CalculatorPanelProps {
   /** The volume unit in which the product is counted; undefined if it is not counted by volume. */
   ownUnit: VolumeUnit | undefined;
   /** The shop's symbol for that unit. */
@@ -26,7 +26,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalcula
   const [quantity, setQuantity] = useState<number>();
   const [total, setTotal] = useState<number>();
   const [chosen, choose] = useState<VolumeUnit>();
-  const unit = chosen ?? handyUnit(ownUnit ?? litre);
+  const unit = chosen ?? inputUnitFor(ownUnit ?? litre);
   const purchase = { quantity: quantity ?? 0, unit, total: total ?? 0 };
   const { bought, cost } = ownUnit ? costPerUnit(purchase, ownUnit) : { bought: 0, cost: 0 };
   return (

@@ -2,17 +2,17 @@ import { useState } from 'react';
 import { formatMoney } from '../../../shared/money.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { Calculator, type CalculatorPlace } from './Calculator.tsx';
-import { suggestPrice } from './sums.ts';
+import { Calculator, type CalculatorPanelProps } from './Calculator.tsx';
+import { suggestPrice } from './calculations.ts';
 import '../../shell/ui/figures.css';
 
 const SUGGESTED_PERCENTAGES = [10, 20, 30, 40];
 
-interface MarginCalculatorProps extends CalculatorPlace {
+interface MarginCalculatorProps extends CalculatorPanelProps {
   /** The cost price in the form. */
   cost: number | undefined;
   onUse: (price: number, baseCost: number) => void;
@@ -52,7 +52,7 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
         onAmount={setPercentage}
       />
       <div className="whole">
-        <Choice
+        <RadioGroup
           label={t('modals.product.calculator.profit')}
           value={`${percentage}`}
           onChoose={chosen => setPercentage(Number(chosen))}

@@ -1,17 +1,17 @@
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
-import { handyUnit, type VolumeUnit, volumeUnits } from '../../shell/values/volumes.ts';
-import { Calculator, type CalculatorPlace } from './Calculator.tsx';
-import { countMeasured } from './sums.ts';
+import { inputUnitFor, type VolumeUnit, volumeUnits } from '../../shell/values/volumes.ts';
+import { Calculator, type CalculatorPanelProps } from './Calculator.tsx';
+import { convertToProductUnit } from './calculations.ts';
 
 /** Units that are always offered, besides the product's own. */
 const COMMON_UNIT_KEYS = ['l', 'ml', 'cc'];
 
-interface VolumeCalculatorProps extends CalculatorPlace {
+interface VolumeCalculatorProps extends CalculatorPanelProps {
   /** The volume unit in which the product is counted. */
   ownUnit: VolumeUnit;
   /** Number of decimals of its quantities; not set for most units. */
@@ -25,8 +25,8 @@ export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: Volume
   const [amount, setAmount] = useState<number>();
   const [chosen, choose] = useState<VolumeUnit>();
   const units = volumeUnits.filter(unit => unit === ownUnit || COMMON_UNIT_KEYS.includes(unit.key));
-  const unit = units.find(each => each === chosen) ?? handyUnit(ownUnit);
-  const quantity = countMeasured(amount ?? 0, unit, ownUnit, precision);
+  const unit = units.find(each => each === chosen) ?? inputUnitFor(ownUnit);
+  const quantity = convertToProductUnit(amount ?? 0, unit, ownUnit, precision);
   return (
     <Calculator
       {...place}
@@ -36,7 +36,7 @@ export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: Volume
       onUse={onUse}
     >
       <NumberField
-        {...asked(t, 'modals.stockMovement.volume.amount')}
+        {...fieldTexts(t, 'modals.stockMovement.volume.amount')}
         isQuantity
         amount={amount}
         onAmount={setAmount}

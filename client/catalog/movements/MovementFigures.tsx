@@ -1,10 +1,10 @@
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
-import { type Movement, NEWEST } from './movements.ts';
+import { MAX_NEWEST_MOVEMENTS, type Movement } from './movements.ts';
 
 interface MovementFiguresProps {
-  movements: Reading<Movement[]>;
+  movements: QueryState<Movement[]>;
   isFiltered: boolean;
 }
 
@@ -19,7 +19,7 @@ export function MovementFigures({ movements, isFiltered }: MovementFiguresProps)
         {
           label: t(isFiltered ? 'stockMovements.figures.filtered' : 'stockMovements.figures.all'),
           value: countRows(() => true),
-          note: t('stockMovements.figures.newest', { count: NEWEST }),
+          note: t('stockMovements.figures.newest', { count: MAX_NEWEST_MOVEMENTS }),
         },
         { label: t('stockMovements.figures.in'), value: countRows(row => row.movement_type === 'IN') },
         { label: t('stockMovements.figures.out'), value: countRows(row => row.movement_type === 'OUT') },

@@ -1,24 +1,24 @@
 import { useForm } from 'react-hook-form';
-import { useChange } from '../../shell/records/changes.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useChoices } from '../../shell/records/choices.ts';
-import { together } from '../../shell/records/lists.ts';
-import { fieldsOf } from '../../shell/records/rules.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
+import { fieldsOf } from '../../shell/records/validationRules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import type { ProductChoice } from '../catalog.ts';
-import { MovementArrival } from './MovementArrival.tsx';
-import { MovementPlace } from './MovementPlace.tsx';
-import { MovementQuantity } from './MovementQuantity.tsx';
+import type { ProductChoice } from '../catalogTypes.ts';
+import { LotFields } from './LotFields.tsx';
+import { MovementQuantityField } from './MovementQuantityField.tsx';
 import {
-  choiceOf,
+  isIncomingOnly,
   MANUAL_TYPES,
   type MovementPreset,
   type MovementValues,
-  movementOf,
+  movementBodyOf,
   newMovement,
-  onlyArrives,
+  selectPropsOf,
 } from './movementForm.ts';
+import { ProductLocationFields } from './ProductLocationFields.tsx';
 
 interface StockMovementModalProps {
   /** Preset values, which cannot be changed here. */
@@ -33,8 +33,8 @@ export function StockMovementModal({ prefillData, onClose }: StockMovementModalP
   const [type, direction] = form.watch(['reference_type', 'movement_type']);
   const isOut = direction === 'OUT';
   const products = useChoices<ProductChoice>('/products');
-  const saving = useChange<MovementValues>({
-    change: values => ({ method: 'POST', path: '/stockMovements', body: movementOf(values) }),
+  const saving = useOutboxMutation<MovementValues>({
+    change: values => ({ method: 'POST', path: '/stockMovements', body: movementBodyOf(values) }),
     title: ({ product_id, quantity }) =>
       `${t('modals.stockMovement.title')}: ${quantity} ${products.data?.find(each => `${each.product_id}` === product_id)?.name}`,
     done: t('modals.stockMovement.createSuccess'),
@@ -42,13 +42,13 @@ export function StockMovementModal({ prefillData, onClose }: StockMovementModalP
     failed: t('modals.stockMovement.createError'),
     onDone: onClose,
   });
-  const typeChoice = choiceOf(form, 'reference_type', t);
+  const typeChoice = selectPropsOf(form, 'reference_type', t);
 
   return (
     <FormDialog
       title={t('modals.stockMovement.title')}
       submit={t(saving.isPending ? 'modals.stockMovement.saving' : 'modals.stockMovement.createButton')}
-      record={together(products, useChoices('/locations'))}
+      record={combineQueries(products, useChoices('/locations'))}
       saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
@@ -60,25 +60,26 @@ export function StockMovementModal({ prefillData, onClose }: StockMovementModalP
         disabled={prefillData.reference_type !== undefined}
         onChange={event => {
           typeChoice.onChange(event);
-          if (onlyArrives(event.target.value)) form.setValue('movement_type', 'IN', { shouldValidate: true });
+          if (isIncomingOnly(event.target.value))
+            form.setValue('movement_type', 'IN', { shouldValidate: true });
         }}
       >
         <option value="">{t('fallback.selectType')}</option>
         <Options of={MANUAL_TYPES.map(each => [each, t(`stockMovements.references.${each}`)])} />
       </SelectField>
       <SelectField
-        {...choiceOf(form, 'movement_type', t)}
+        {...selectPropsOf(form, 'movement_type', t)}
         label={`${t('modals.stockMovement.movementType')} *`}
-        note={onlyArrives(type) ? t('fallback.autoInForType') : undefined}
-        disabled={onlyArrives(type) || prefillData.movement_type !== undefined}
+        note={isIncomingOnly(type) ? t('fallback.autoInForType') : undefined}
+        disabled={isIncomingOnly(type) || prefillData.movement_type !== undefined}
       >
         <option value="">{t('fallback.selectMovementType')}</option>
         <option value="IN">{t('fallback.in')}</option>
         <option value="OUT">{t('fallback.out')}</option>
       </SelectField>
-      <MovementPlace form={form} isFixed={prefillData.product_id !== undefined} />
-      <MovementQuantity form={form} />
-      {direction === 'IN' && <MovementArrival form={form} />}
+      <ProductLocationFields form={form} isFixed={prefillData.product_id !== undefined} />
+      <MovementQuantityField form={form} />
+      {direction === 'IN' && <LotFields form={form} />}
       <TextArea
         label={`${t('modals.stockMovement.notes')}${isOut ? ' *' : ''}`}
         placeholder={t(

@@ -1,18 +1,18 @@
 import { ArrowLeftRight } from 'lucide-react';
 import { useState } from 'react';
-import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
+import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilterButton.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useDate } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
+import { AddButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { AddButton } from '../../shell/ui/WordButton.tsx';
 import { MovementFigures } from './MovementFigures.tsx';
-import { type Movement, movementFields, NEWEST } from './movements.ts';
+import { MAX_NEWEST_MOVEMENTS, type Movement, movementFilterFields } from './movements.ts';
 import { StockMovementModal } from './StockMovementModal.tsx';
 import { useMovementColumns } from './useMovementColumns.tsx';
 
@@ -29,8 +29,8 @@ export default function StockMovementsScreen() {
   const mayAdjust = useRights('stockMovementAdjustment', FORM_ACCESS).create;
   const mayAdd = mayAddAll || mayAdjust;
 
-  const newest = useReading<Movement[]>(`${PATH}?page=1&limit=${NEWEST}`);
-  const filter = useQueryFilter(movementFields(t, useDate()), newest);
+  const newest = useApiQuery<Movement[]>(`${PATH}?page=1&limit=${MAX_NEWEST_MOVEMENTS}`);
+  const filter = useQueryFilter(movementFilterFields(t, useDate()), newest);
   const list = useList<Movement>(PATH, { parameters: { sortBy: 'movement_id' }, among: filter.among });
 
   const addButton = mayAdd && (

@@ -1,5 +1,5 @@
 import type { UseFormReturn } from 'react-hook-form';
-import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../../shell/records/validationRules.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 
@@ -31,16 +31,16 @@ export type MovementValues = ReturnType<typeof newMovement>;
 export type MovementForm = UseFormReturn<MovementValues>;
 
 /** Props of a select whose value the form holds. */
-export const choiceOf = (form: MovementForm, field: keyof MovementPreset, t: Translate) => ({
+export const selectPropsOf = (form: MovementForm, field: keyof MovementPreset, t: Translate) => ({
   // Not the `required` of react-hook-form: it reads the select element, which lacks a record created a moment ago.
   ...fieldsOf(form)(field, rulesOf(t).required),
   value: form.watch(field),
 });
 
-export const onlyArrives = (type: string) => type === 'OPENING_STOCK' || type === 'ORDER_PURCHASE';
+export const isIncomingOnly = (type: string) => type === 'OPENING_STOCK' || type === 'ORDER_PURCHASE';
 
 /** Request body. Only incoming goods have a lot and an expiry date. */
-export function movementOf(values: MovementValues) {
+export function movementBodyOf(values: MovementValues) {
   const { lot_number, expiration_date, description, ...movement } = values;
   const arrival = {
     lot_number: lot_number.trim() || undefined,

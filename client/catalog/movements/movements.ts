@@ -1,12 +1,12 @@
 import type { listMovements } from '../../../server/services/catalog/stockMovementService.ts';
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
-import type { Answer } from '../../shell/records/served.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
 import type { useDate } from '../../shell/session/companySettings.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 
 /** Only the newest movements are counted and filtered, because their number grows without limit. */
-export const NEWEST = 500;
+export const MAX_NEWEST_MOVEMENTS = 500;
 
 export type Movement = Answer<typeof listMovements>['data'][number];
 
@@ -19,7 +19,10 @@ export const referenceTypeLabel = ({ reference_type }: Movement, t: Translate) =
   reference_type && t(`stockMovements.references.${reference_type}`);
 
 /** Fields by which movements can be filtered. */
-export function movementFields(t: Translate, formatDate: ReturnType<typeof useDate>): QueryFields<Movement> {
+export function movementFilterFields(
+  t: Translate,
+  formatDate: ReturnType<typeof useDate>,
+): QueryFields<Movement> {
   const field = (
     value: keyof Dictionary['stockMovements']['fields'],
     read: QueryField<Movement>['read'],

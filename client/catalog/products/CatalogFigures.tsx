@@ -1,16 +1,16 @@
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { Product } from '../catalog.ts';
-import { useAvailableStock } from '../stock/stock.ts';
-import { marginOf, worthOf } from './catalogWorth.ts';
+import type { Product } from '../catalogTypes.ts';
+import { useAvailableStock } from '../stock/availableStock.ts';
+import { averageMarginOf, sumStockValue } from './catalogValue.ts';
 import { type Lot, useExpiries } from './expiries.ts';
-import { isService } from './productRules.ts';
+import { isService } from './productFilter.ts';
 
 interface CatalogFiguresProps {
-  catalog: Reading<Product[]>;
+  catalog: QueryState<Product[]>;
   /** Number of products that match the filter; undefined without a filter. */
   filtered: number | undefined;
 }
@@ -22,7 +22,7 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const { data: products } = catalog;
   const stock = useAvailableStock();
   const expiries = useExpiries();
-  const worth = products && stock.data && worthOf(products, stock.data);
+  const worth = products && stock.data && sumStockValue(products, stock.data);
   const lots = expiries.data && [...expiries.data.values()].filter(({ status }) => status !== 'ok');
   const countLots = (...wanted: Lot['status'][]) =>
     lots && formatQuantity(lots.filter(({ status }) => wanted.includes(status)).length);
@@ -52,7 +52,7 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
           units: formatQuantity(worth.units),
         }),
     },
-    figure('margin', products && `${marginOf(products)}%`),
+    figure('margin', products && `${averageMarginOf(products)}%`),
     {
       label: t('catalog.expiring'),
       value: lots?.length,

@@ -1,27 +1,27 @@
 import { Star, Trash2 } from 'lucide-react';
 import { type UseFormReturn, useWatch } from 'react-hook-form';
-import { fieldsOf, filled } from '../../shell/records/rules.ts';
+import { fieldsOf, requireText } from '../../shell/records/validationRules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
-import { namesOf } from '../../shell/ui/FieldTable.tsx';
+import { cellLabelsOf } from '../../shell/ui/FieldTable.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
-import type { MeasurementUnit } from '../catalog.ts';
+import { ambiguousQuantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import type { MeasurementUnit } from '../catalogTypes.ts';
 import {
   isBulk,
   type PresentationValues,
-  type Price,
-  priceOfSize,
-  quantitiesOf,
+  priceForUnits,
+  quantitySettingsOf,
+  type UnitPrice,
 } from './presentationForm.ts';
 
 interface PresentationFieldsProps {
-  price: Price;
+  price: UnitPrice;
   form: UseFormReturn<{ presentations: PresentationValues[] }>;
   index: number;
   units: readonly MeasurementUnit[];
@@ -41,16 +41,16 @@ export function PresentationFields(props: PresentationFieldsProps) {
 
   const applyUnit = (id: string) => {
     const unit = units.find(({ unit_id }) => String(unit_id) === id);
-    if (unit) form.setValue(row, { ...form.getValues(row), ...quantitiesOf(unit) });
+    if (unit) form.setValue(row, { ...form.getValues(row), ...quantitySettingsOf(unit) });
   };
   const updatePrice = (size: string) => {
     if (values.hasOwnPrice) return;
     const { isSubmitted } = form.formState;
-    form.setValue(`${row}.sale_price`, priceOfSize(price, size), { shouldValidate: isSubmitted });
+    form.setValue(`${row}.sale_price`, priceForUnits(price, size), { shouldValidate: isSubmitted });
   };
   const isPositive = (text: string) => {
     const quantity = readQuantity(text || '0');
-    if (quantity === undefined) return doubtAbout(text, t) ?? t('presentations.notNumber');
+    if (quantity === undefined) return ambiguousQuantityError(text, t) ?? t('presentations.notNumber');
     return quantity > 0 || t('presentations.notPositive');
   };
 
@@ -73,9 +73,9 @@ export function PresentationFields(props: PresentationFieldsProps) {
         <IconButton icon={Trash2} label={t('presentations.remove')} disabled={!onRemove} onClick={onRemove} />
       </FormHead>
       <TextField
-        {...asked(t, 'presentations.name')}
+        {...fieldTexts(t, 'presentations.name')}
         maxLength={100}
-        {...field(`${row}.name`, { validate: filled(t('presentations.nameRequired')) })}
+        {...field(`${row}.name`, { validate: requireText(t('presentations.nameRequired')) })}
       />
       <SelectField
         label={t('presentations.unit')}
@@ -102,7 +102,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
         {...field(`${row}.quantity_step`, { validate: text => text === '' || isPositive(text) })}
       />
       <AmountField
-        {...namesOf(
+        {...cellLabelsOf(
           t('presentations.price'),
           values.name || t('presentations.option', { number: index + 1 }),
         )}
@@ -112,7 +112,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
         })}
       />
       <TextField
-        {...asked(t, 'presentations.barcode')}
+        {...fieldTexts(t, 'presentations.barcode')}
         maxLength={100}
         {...form.register(`${row}.barcode`)}
       />

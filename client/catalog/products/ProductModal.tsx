@@ -1,15 +1,15 @@
 import { toastService } from '../../shell/notifications.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
-import { type RecordModalProps, useRecordForm } from '../../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../../shell/records/useRecordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
-import type { Category, MeasurementUnit, Product } from '../catalog.ts';
-import { ProductPhoto } from './ProductPhoto.tsx';
-import { ProductPrices } from './ProductPrices.tsx';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
+import type { Category, MeasurementUnit, Product } from '../catalogTypes.ts';
+import { ProductImageField } from './ProductImageField.tsx';
+import { ProductPriceFields } from './ProductPriceFields.tsx';
 import { NEW_PRODUCT, pricesOf, valuesOf } from './productForm.ts';
 
 export function ProductModal(props: RecordModalProps<Product>) {
@@ -54,7 +54,7 @@ export function ProductModal(props: RecordModalProps<Product>) {
     >
       <FormHead title={t('modals.product.basics')} note={t('modals.product.basicsNote')} />
       <div className="whole">
-        <Choice
+        <RadioGroup
           label={t('modals.product.type')}
           value={kind}
           onChoose={next => {
@@ -69,11 +69,11 @@ export function ProductModal(props: RecordModalProps<Product>) {
       </div>
       <TextField
         isWhole
-        {...asked(t, isService ? 'modals.product.serviceName' : 'modals.product.productName', '*')}
+        {...fieldTexts(t, isService ? 'modals.product.serviceName' : 'modals.product.productName', '*')}
         maxLength={200}
         {...field('name', required)}
       />
-      <TextField {...asked(t, 'modals.product.sku')} maxLength={50} {...field('sku')} />
+      <TextField {...fieldTexts(t, 'modals.product.sku')} maxLength={50} {...field('sku')} />
       <SelectField label={t('modals.product.category')} {...form.register('category_id')} value={categoryId}>
         <option value="">{t('modals.product.noCategory')}</option>
         <Options of={categories.map(({ category_id, name }) => [category_id, name])} />
@@ -88,14 +88,14 @@ export function ProductModal(props: RecordModalProps<Product>) {
         <option value="">{t('modals.product.noUnit')}</option>
         <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
-      <ProductPrices form={form} stored={stored} unit={unit} />
+      <ProductPriceFields form={form} stored={stored} unit={unit} />
       <TextArea
         label={t('modals.product.notes')}
         placeholder={t('modals.product.descriptionPlaceholder')}
         rows={2}
         {...form.register('description')}
       />
-      <ProductPhoto image={image} onChange={picked => form.setValue('image', picked)} />
+      <ProductImageField image={image} onChange={picked => form.setValue('image', picked)} />
     </FormDialog>
   );
 }

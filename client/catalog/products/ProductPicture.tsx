@@ -1,7 +1,7 @@
 import { Package, Wrench } from 'lucide-react';
 import { useState } from 'react';
 import { pictureAddress } from '../../shell/start/device.ts';
-import type { Product } from '../catalog.ts';
+import type { Product } from '../catalogTypes.ts';
 
 export function ProductPicture({ product }: { product: Pick<Product, 'image' | 'item_type'> }) {
   const [isMissing, setMissing] = useState(false);

@@ -1,24 +1,24 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useFieldArray, useWatch } from 'react-hook-form';
-import { useChange } from '../../shell/records/changes.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
-import { useStoredForm } from '../../shell/records/storedForm.ts';
+import { useStoredForm } from '../../shell/records/useStoredForm.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { MeasurementUnit, Presentation, Product } from '../catalog.ts';
+import type { MeasurementUnit, Presentation, Product } from '../catalogTypes.ts';
 import { PresentationFields } from './PresentationFields.tsx';
 import {
   isBulk,
   newPresentation,
-  PRESENTATION_GROUPS,
+  PRESENTATION_FIELD_GROUPS,
   type PresentationValues,
-  presentationOf,
-  type SoldProduct,
+  type ProductWithPresentations,
+  presentationBodyOf,
   valuesOf,
 } from './presentationForm.ts';
 
@@ -35,7 +35,7 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
   const { t } = useTexts();
   const stored = useQuery({
     queryKey: [PATH, id],
-    queryFn: async (): Promise<SoldProduct> => {
+    queryFn: async (): Promise<ProductWithPresentations> => {
       const [product, presentations] = await Promise.all([
         request<Product>(`/products/${id}`),
         request<Presentation[]>(`${PATH}/by-product/${id}`),
@@ -49,8 +49,8 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
     stored,
     empty: { presentations: [] as PresentationValues[] },
     valuesOf,
-    bodyOf: ({ presentations }) => ({ presentations: presentations.map(presentationOf) }),
-    groups: PRESENTATION_GROUPS,
+    bodyOf: ({ presentations }) => ({ presentations: presentations.map(presentationBodyOf) }),
+    groups: PRESENTATION_FIELD_GROUPS,
     isWhole: true,
   });
   const rows = useFieldArray({
@@ -70,7 +70,7 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
   );
   const missing = form.formState.errors.presentations?.root?.message;
 
-  const saving = useChange({
+  const saving = useOutboxMutation({
     change: (body: object) => ({
       method: 'PUT',
       path: `${PATH}/bulk`,

@@ -1,7 +1,7 @@
 import { Boxes, Package, Ruler } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
-import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
+import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilterButton.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useList } from '../../shell/records/lists.ts';
@@ -9,15 +9,15 @@ import { RecordsScreen, recordTexts } from '../../shell/records/RecordsScreen.ts
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { Product } from '../catalog.ts';
+import type { Product } from '../catalogTypes.ts';
 import { CatalogFigures } from './CatalogFigures.tsx';
 import { toneOf, useExpiries } from './expiries.ts';
 import { ProductModal } from './ProductModal.tsx';
 import { ProductPicture } from './ProductPicture.tsx';
 import { ProductPresentationsModal } from './ProductPresentationsModal.tsx';
-import { isFound, isService, productFields, unitOf } from './productRules.ts';
+import { isFound, isService, productFilterFields, unitLabelOf } from './productFilter.ts';
 import { useProductColumns } from './useProductColumns.tsx';
 import './products.css';
 
@@ -34,7 +34,7 @@ export default function ProductsScreen() {
   const [kind, setKind] = useState<Kind>('all');
   const [presented, setPresented] = useState<Product>();
   const catalog = useCatalog(kind);
-  const filter = useQueryFilter(productFields(t), catalog);
+  const filter = useQueryFilter(productFilterFields(t), catalog);
   const list = useList<Product>(PATH, {
     parameters: { sortBy: 'product_id', item_type: kind === 'all' ? undefined : kind },
     among: filter.among && { ...filter.among, isFound },
@@ -74,7 +74,7 @@ export default function ProductsScreen() {
         tools={
           <>
             <QueryFilterButton filter={filter} title={t('products.filters')} />
-            <Choice
+            <RadioGroup
               label={t('products.kind')}
               value={kind}
               onChoose={setKind}
@@ -95,7 +95,7 @@ export default function ProductsScreen() {
           [t('products.sku'), product.sku || t('products.noSku')],
           [t('products.category'), product.category?.name ?? t('products.noCategory')],
           [t('products.description'), product.description || t('fallback.noDescription')],
-          [t('products.unit'), unitOf(product) || t('fallback.notSet')],
+          [t('products.unit'), unitLabelOf(product) || t('fallback.notSet')],
           [t('products.costPrice'), priceOf(product.cost_price)],
           [t('products.sellingPrice'), priceOf(product.selling_price)],
           [t('fallback.company'), product.company?.name],

@@ -26,7 +26,7 @@ const TONES = { expired: 'bad', critical: 'bad', warning: 'warn', ok: 'good' } a
 export const toneOf = ({ status }: Lot) => TONES[status];
 
 /** Days until the expiry as text, e.g. "tomorrow". */
-export function timeLeft(days: number, t: Translate): string {
+export function formatDaysLeft(days: number, t: Translate): string {
   if (days < 0) return t('products.daysAgo', { count: -days });
   if (days === 0) return t('products.today');
   return days === 1 ? t('products.tomorrow') : t('products.inDays', { count: days });

@@ -1,6 +1,6 @@
-import { valuesIn } from '../../shell/records/recordValues.ts';
+import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
-import type { MeasurementUnit, Presentation, Product } from '../catalog.ts';
+import type { MeasurementUnit, Presentation, Product } from '../catalogTypes.ts';
 
 const EMPTY = {
   presentation_unit_id: '',
@@ -23,30 +23,32 @@ export type PresentationValues = typeof EMPTY & {
 };
 
 /** Fields that change together: the unit determines how quantities are entered. */
-export const PRESENTATION_GROUPS = [['presentation_unit_id', 'allows_decimal_quantity', 'quantity_step']];
+export const PRESENTATION_FIELD_GROUPS = [
+  ['presentation_unit_id', 'allows_decimal_quantity', 'quantity_step'],
+];
 
-export interface SoldProduct {
+export interface ProductWithPresentations {
   product: Product;
   presentations: Presentation[];
 }
 
-export const valuesOf = ({ product, presentations }: SoldProduct) => ({
+export const valuesOf = ({ product, presentations }: ProductWithPresentations) => ({
   presentations:
     presentations.length > 0 ? presentations.map(toPresentationFormValue) : [defaultPresentation(product)],
 });
 
 /** Selling price of one unit of a product. */
-export type Price = Product['selling_price'] | undefined;
+export type UnitPrice = Product['selling_price'] | undefined;
 
 /** Price of a typed number of units, as text; empty if the price or the number is unknown. */
-export function priceOfSize(price: Price, size: string): string {
+export function priceForUnits(price: UnitPrice, size: string): string {
   const units = readQuantity(size);
   return typeof price !== 'number' || units === undefined ? '' : writeAmount(price * units);
 }
 
-export const newPresentation = (price: Price): PresentationValues => ({
+export const newPresentation = (price: UnitPrice): PresentationValues => ({
   ...EMPTY,
-  sale_price: priceOfSize(price, '1'),
+  sale_price: priceForUnits(price, '1'),
 });
 
 /** Default presentation of a product that has none stored: it is sold in the unit in which it is counted. */
@@ -59,13 +61,13 @@ function defaultPresentation(product: Product): PresentationValues {
     is_default: true,
     ...(inventoryUnit && {
       presentation_unit_id: String(inventoryUnit.unit_id),
-      ...quantitiesOf(inventoryUnit),
+      ...quantitySettingsOf(inventoryUnit),
     }),
   };
 }
 
 /** The quantity settings that a presentation takes over from its unit. */
-export const quantitiesOf = (unit: MeasurementUnit) => ({
+export const quantitySettingsOf = (unit: MeasurementUnit) => ({
   allows_decimal_quantity: unit.allows_decimals,
   quantity_step: writeQuantity(unit.quantity_step || 1),
 });
@@ -78,7 +80,7 @@ function toPresentationFormValue(stored: Presentation): PresentationValues {
   const { presentationUnit: unit } = stored;
   const step = stored.quantity_step ?? unit?.quantity_step;
   return {
-    ...valuesIn(stored, EMPTY),
+    ...pickFormValues(stored, EMPTY),
     key: stored.presentation_id,
     presentation_unit_id: String(stored.presentation_unit_id ?? ''),
     equivalence_units: writeQuantity(stored.equivalence_units),
@@ -90,7 +92,7 @@ function toPresentationFormValue(stored: Presentation): PresentationValues {
 }
 
 /** The presentation as the server expects it in a request. */
-export const presentationOf = ({ hasOwnPrice: _, key, ...values }: PresentationValues) => ({
+export const presentationBodyOf = ({ hasOwnPrice: _, key, ...values }: PresentationValues) => ({
   ...values,
   presentation_id: key || undefined,
   presentation_unit_id: Number(values.presentation_unit_id) || null,

@@ -1,6 +1,6 @@
-import { valuesIn } from '../../shell/records/recordValues.ts';
+import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import type { Product } from '../catalog.ts';
+import type { Product } from '../catalogTypes.ts';
 
 export const NEW_PRODUCT = {
   item_type: 'product' as 'product' | 'service',
@@ -21,7 +21,7 @@ export type ProductValues = typeof NEW_PRODUCT;
 const priceTextOf = (value: number | null) => (value === null ? '' : writeAmount(value));
 
 export const valuesOf = (product: Product): ProductValues => ({
-  ...valuesIn(product, NEW_PRODUCT),
+  ...pickFormValues(product, NEW_PRODUCT),
   item_type: product.item_type === 'service' ? 'service' : 'product',
   category_id: String(product.category_id ?? ''),
   inventory_unit_id: String(product.inventory_unit_id ?? ''),

@@ -1,10 +1,10 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
-import type { Product } from '../catalog.ts';
+import type { Product } from '../catalogTypes.ts';
 import { Expiry } from './Expiry.tsx';
 import { useExpiries } from './expiries.ts';
-import { isService, unitOf } from './productRules.ts';
+import { isService, unitLabelOf } from './productFilter.ts';
 
 /** The columns beside the name. */
 export function useProductColumns(): Column<Product>[] {
@@ -21,7 +21,7 @@ export function useProductColumns(): Column<Product>[] {
     {
       title: t('products.unit'),
       isSpare: true,
-      cell: row => (isService(row) ? t('products.service') : unitOf(row) || t('common.notAvailable')),
+      cell: row => (isService(row) ? t('products.service') : unitLabelOf(row) || t('common.notAvailable')),
     },
     {
       title: t('products.costPrice'),

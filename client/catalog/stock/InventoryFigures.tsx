@@ -1,14 +1,14 @@
 import { useMemo } from 'react';
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { statusOf, worthOfRow } from './inventory.ts';
+import { stockStatusOf, stockValueOf } from './inventoryFilter.ts';
 import type { StockRow } from './stockGrid.ts';
 
 interface InventoryFiguresProps {
-  grid: Reading<StockRow[]>;
+  grid: QueryState<StockRow[]>;
   /** The rows that match the searches and filters. */
   found: readonly StockRow[] | undefined;
   isNarrowed: boolean;
@@ -49,10 +49,10 @@ function sumUp(rows: readonly StockRow[]) {
   return {
     products: new Set(rows.map(({ product_id }) => product_id)).size,
     locations: new Set(rows.map(({ location_id }) => location_id)).size,
-    value: sum(worthOfRow),
+    value: sum(stockValueOf),
     available: sum(row => row.available_quantity),
     reserved: sum(row => row.reserved_quantity ?? 0),
     stock: sum(row => row.quantity),
-    alerts: rows.filter(row => statusOf(row) !== 'ok').length,
+    alerts: rows.filter(row => stockStatusOf(row) !== 'ok').length,
   };
 }

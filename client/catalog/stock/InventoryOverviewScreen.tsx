@@ -1,6 +1,6 @@
 import { TriangleAlert, Warehouse } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
+import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilterButton.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -8,12 +8,12 @@ import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { InventoryFigures } from './InventoryFigures.tsx';
-import { inventoryFields, statusOf } from './inventory.ts';
+import { inventoryFilterFields, stockStatusOf } from './inventoryFilter.ts';
 import { LiveSearch } from './LiveSearch.tsx';
 import { NoStock } from './NoStock.tsx';
 import { useStockGrid } from './stockGrid.ts';
-import { useArrivals } from './useArrivals.tsx';
 import { useInventoryColumns } from './useInventoryColumns.tsx';
+import { useReceiveStock } from './useReceiveStock.tsx';
 import { useStockList } from './useStockList.ts';
 
 export default function InventoryOverviewScreen() {
@@ -21,16 +21,16 @@ export default function InventoryOverviewScreen() {
   const grid = useStockGrid();
   const [isOutOnly, setOutOnly] = useState(false);
   const filter = useQueryFilter(
-    useMemo(() => inventoryFields(t), [t]),
+    useMemo(() => inventoryFilterFields(t), [t]),
     grid,
   );
   const { data } = filter.among ?? grid;
   const shownRows = useMemo(
-    () => (isOutOnly ? data?.filter(row => statusOf(row) === 'out') : data),
+    () => (isOutOnly ? data?.filter(row => stockStatusOf(row) === 'out') : data),
     [data, isOutOnly],
   );
   const list = useStockList({ ...grid, data: shownRows }, [isOutOnly, filter.among?.narrowedBy]);
-  const receiveStock = useArrivals();
+  const receiveStock = useReceiveStock();
 
   return (
     <>

@@ -1,6 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { typedOver } from '../../shell/ui/typedOver.ts';
+import { selectOnFocus } from '../../shell/ui/selectOnFocus.ts';
 import type { StockRow } from './stockGrid.ts';
 import type { useReservations } from './useReservations.ts';
 import '../../shell/ui/field.css';
@@ -31,7 +31,7 @@ export function ReservationField({ row, reservations }: ReservationFieldProps) {
           placeholder={t('reservedQuantity.enterQuantity')}
           value={textOf(row)}
           onChange={event => type(row, event.target.value)}
-          {...typedOver}
+          {...selectOnFocus}
         />
       </label>
       <Button type="submit" disabled={isSaving}>

@@ -8,9 +8,9 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import { LiveSearch } from './LiveSearch.tsx';
 import { NoStock } from './NoStock.tsx';
 import { ReservationField } from './ReservationField.tsx';
-import { StockPlace } from './StockPlace.tsx';
+import { StockItemCell } from './StockItemCell.tsx';
 import { type StockRow, useStockGrid } from './stockGrid.ts';
-import { useArrivals } from './useArrivals.tsx';
+import { useReceiveStock } from './useReceiveStock.tsx';
 import { useReservations } from './useReservations.ts';
 import { useStockList } from './useStockList.ts';
 
@@ -19,16 +19,16 @@ export default function ReservedQuantityScreen() {
   const list = useStockList(useStockGrid());
   const mayReserve = useRights('reservedQuantity', { withCashiers: true }).update;
   const reservations = useReservations();
-  const receiveStock = useArrivals();
+  const receiveStock = useReceiveStock();
   const columns: Column<StockRow>[] = [
     {
       title: t('reservedQuantity.productName'),
       place: 'item-cell',
       cell: row => (
-        <StockPlace row={row}>
+        <StockItemCell row={row}>
           <br />
           {t('reservedQuantity.availableQuantity')}: {formatQuantity(row.quantity)}
-        </StockPlace>
+        </StockItemCell>
       ),
     },
     { title: t('reservedQuantity.location'), text: 'name', cell: ({ location }) => location.name },

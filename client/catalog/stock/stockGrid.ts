@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { useChoices } from '../../shell/records/choices.ts';
-import { type Reading, together } from '../../shell/records/lists.ts';
+import { combineQueries, type QueryState } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
-import type { Location, Product } from '../catalog.ts';
-import { STOCK } from './stock.ts';
+import type { Location, Product } from '../catalogTypes.ts';
+import { STOCK_PATH } from './availableStock.ts';
 
 interface StockIds {
   product_id: number;
@@ -29,19 +29,19 @@ export interface StockRow extends StockIds, Partial<StoredQuantities> {
   available_quantity: number;
 }
 
-export const placeOf = ({ product_id, location_id }: StockIds) => `${product_id}-${location_id}`;
+export const stockKeyOf = ({ product_id, location_id }: StockIds) => `${product_id}-${location_id}`;
 
 /** Every combination of product and location. Services have no stock. */
-export function useStockGrid(): Reading<StockRow[]> {
+export function useStockGrid(): QueryState<StockRow[]> {
   const products = useChoices<Product>('/products');
   const locations = useChoices<Location>('/locations');
   const stock = useQuery({
-    queryKey: [STOCK, 'all'],
+    queryKey: [STOCK_PATH, 'all'],
     queryFn: async () => {
-      const { data } = await request<(StockIds & StoredQuantities)[]>(`${STOCK}?include_all=true`);
+      const { data } = await request<(StockIds & StoredQuantities)[]>(`${STOCK_PATH}?include_all=true`);
       return new Map(
         data.map(({ quantity, reserved_quantity, ...ids }) => [
-          placeOf(ids),
+          stockKeyOf(ids),
           { quantity, reserved_quantity },
         ]),
       );
@@ -51,7 +51,7 @@ export function useStockGrid(): Reading<StockRow[]> {
     () => products.data && locations.data && stock.data && gridOf(products.data, locations.data, stock.data),
     [products.data, locations.data, stock.data],
   );
-  return { ...together(products, locations, stock), data };
+  return { ...combineQueries(products, locations, stock), data };
 }
 
 const gridOf = (
@@ -64,7 +64,7 @@ const gridOf = (
     .flatMap(product =>
       locations.map(location => {
         const ids = { product_id: product.product_id, location_id: location.location_id };
-        const key = placeOf(ids);
+        const key = stockKeyOf(ids);
         const stored = { quantity: 0, ...stock.get(key) };
         const available_quantity = roundQuantity(stored.quantity - (stored.reserved_quantity ?? 0));
         return { ...ids, ...stored, available_quantity, key, product, location };

@@ -4,8 +4,8 @@ import { classes } from '../../shell/ui/classes.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { statusOf, worthOfRow } from './inventory.ts';
-import { StockPlace } from './StockPlace.tsx';
+import { stockStatusOf, stockValueOf } from './inventoryFilter.ts';
+import { StockItemCell } from './StockItemCell.tsx';
 import type { StockRow } from './stockGrid.ts';
 
 const STATUS_BADGES = {
@@ -17,9 +17,9 @@ const STATUS_BADGES = {
 export function useInventoryColumns(): Column<StockRow>[] {
   const { t } = useTexts();
   const money = useMoney();
-  const badgeOf = (row: StockRow) => STATUS_BADGES[statusOf(row)];
+  const badgeOf = (row: StockRow) => STATUS_BADGES[stockStatusOf(row)];
   return [
-    { title: t('inventoryOverview.product'), place: 'item-cell', cell: row => <StockPlace row={row} /> },
+    { title: t('inventoryOverview.product'), place: 'item-cell', cell: row => <StockItemCell row={row} /> },
     { title: t('inventoryOverview.location'), text: 'name', cell: ({ location }) => location.name },
     {
       title: t('inventoryOverview.stockQuantity'),
@@ -45,7 +45,7 @@ export function useInventoryColumns(): Column<StockRow>[] {
       isAmount: true,
       cell: row => (
         <>
-          {money(worthOfRow(row))}
+          {money(stockValueOf(row))}
           <p className="note">{row.product.inventoryUnit?.symbol ?? row.product.unit}</p>
         </>
       ),

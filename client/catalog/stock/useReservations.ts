@@ -1,16 +1,16 @@
 import { useState } from 'react';
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
-import { useChange } from '../../shell/records/changes.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import type { Reservation } from '../catalog.ts';
-import { STOCK } from './stock.ts';
-import { placeOf, type StockRow } from './stockGrid.ts';
+import { ambiguousQuantityError, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import type { Reservation } from '../catalogTypes.ts';
+import { STOCK_PATH } from './availableStock.ts';
+import { type StockRow, stockKeyOf } from './stockGrid.ts';
 
 /** Discards the typed text of a saved quantity, unless the user has typed another one while it was saved. */
 function withoutStored(typed: Record<string, string>, stored: Reservation) {
-  const { [placeOf(stored)]: text = '', ...others } = typed;
+  const { [stockKeyOf(stored)]: text = '', ...others } = typed;
   return roundQuantity(readQuantity(text) ?? 0) === stored.reserved_quantity ? others : typed;
 }
 
@@ -19,10 +19,10 @@ export function useReservations() {
   const { t } = useTexts();
   // Unsaved texts by row key. They outlast searches, page changes and newly read data.
   const [typed, setTyped] = useState<Record<string, string>>({});
-  const saving = useChange<{ row: StockRow; quantity: number }, Reservation[]>({
+  const saving = useOutboxMutation<{ row: StockRow; quantity: number }, Reservation[]>({
     change: ({ row: { product_id, location_id }, quantity }) => ({
       method: 'PUT',
-      path: STOCK,
+      path: STOCK_PATH,
       body: { reserved_quantities: [{ product_id, location_id, quantity }] },
     }),
     title: ({ row: { product, location }, quantity }) =>
@@ -40,13 +40,14 @@ export function useReservations() {
     isSaving: saving.isPending,
     /** Ignores text that cannot become a quantity. */
     type: ({ key }: StockRow, text: string) => {
-      const canBecomeQuantity = text.trim() === '' || readQuantity(text) !== undefined || doubtAbout(text, t);
+      const canBecomeQuantity =
+        text.trim() === '' || readQuantity(text) !== undefined || ambiguousQuantityError(text, t);
       if (canBecomeQuantity) setTyped({ ...typed, [key]: text });
     },
     save: (row: StockRow) => {
       const quantity = readQuantity(textOf(row));
       if (quantity !== undefined) return saving.mutate({ row, quantity });
-      const doubt = doubtAbout(textOf(row), t);
+      const doubt = ambiguousQuantityError(textOf(row), t);
       toastService.error(t('reservedQuantity.warning'), doubt ?? t('reservedQuantity.enterQuantityWarning'));
     },
   };

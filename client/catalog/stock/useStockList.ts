@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react';
-import { type Reading, useList } from '../../shell/records/lists.ts';
-import { STOCK } from './stock.ts';
+import { type QueryState, useList } from '../../shell/records/lists.ts';
+import { STOCK_PATH } from './availableStock.ts';
 import type { StockRow } from './stockGrid.ts';
 
 /** Paged stock list with a search by product and one by location. `narrowedBy` holds the other filters of the rows. */
-export function useStockList(rows: Reading<StockRow[]>, narrowedBy: readonly unknown[] = []) {
+export function useStockList(rows: QueryState<StockRow[]>, narrowedBy: readonly unknown[] = []) {
   const [product, searchProduct] = useState('');
   const [location, searchLocation] = useState('');
   const found = useMemo(
@@ -17,6 +17,6 @@ export function useStockList(rows: Reading<StockRow[]>, narrowedBy: readonly unk
     [rows.data, product, location],
   );
   const narrowing = [product, location, ...narrowedBy];
-  const list = useList<StockRow>(STOCK, { among: { ...rows, data: found, narrowedBy: narrowing } });
+  const list = useList<StockRow>(STOCK_PATH, { among: { ...rows, data: found, narrowedBy: narrowing } });
   return { ...list, searchProduct, searchLocation, found, isNarrowed: narrowing.some(Boolean) };
 }

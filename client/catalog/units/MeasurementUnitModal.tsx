@@ -1,16 +1,16 @@
-import { type RecordModalProps, useRecordForm } from '../../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../../shell/records/useRecordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
-import { doubtAbout, readQuantity } from '../../shell/values/amounts.ts';
-import type { CompanyUnit } from '../catalog.ts';
+import { ambiguousQuantityError, readQuantity } from '../../shell/values/amounts.ts';
+import type { MeasurementUnitRecord } from '../catalogTypes.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';
-import { NEW_UNIT, UNIT_GROUPS, unitOf, valuesOf, withDecimals } from './unitForm.ts';
+import { NEW_UNIT, UNIT_FIELD_GROUPS, unitBodyOf, valuesOf, withDecimals } from './unitForm.ts';
 
-export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
+export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitRecord>) {
   const { t } = useTexts();
   const { form, field, dialog, required } = useRecordForm({
     ...props,
@@ -18,8 +18,8 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
     path: '/measurement-units',
     empty: NEW_UNIT,
     valuesOf,
-    bodyOf: unitOf,
-    groups: UNIT_GROUPS,
+    bodyOf: unitBodyOf,
+    groups: UNIT_FIELD_GROUPS,
   });
   const updatePrecision = (areAllowed: boolean) => {
     const { precision, quantity_step } = withDecimals(form.getValues(), areAllowed);
@@ -31,12 +31,16 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
     <FormDialog {...dialog} note={t('modals.unit.note')}>
       <TextField
         isWhole
-        {...asked(t, 'modals.unit.name', '*')}
+        {...fieldTexts(t, 'modals.unit.name', '*')}
         maxLength={120}
         {...field('name', required)}
       />
-      <TextField {...asked(t, 'modals.unit.symbol', '*')} maxLength={20} {...field('symbol', required)} />
-      <TextField {...asked(t, 'modals.unit.code')} maxLength={60} {...form.register('code')} />
+      <TextField
+        {...fieldTexts(t, 'modals.unit.symbol', '*')}
+        maxLength={20}
+        {...field('symbol', required)}
+      />
+      <TextField {...fieldTexts(t, 'modals.unit.code')} maxLength={60} {...form.register('code')} />
       <SelectField isWhole label={t('modals.unit.family')} {...form.register('family')}>
         <Options of={UNIT_FAMILIES.map(family => [family, familyLabel(family, t)])} />
       </SelectField>
@@ -52,7 +56,7 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
           validate: text =>
             text.trim() === '' ||
             readQuantity(text) !== undefined ||
-            (doubtAbout(text, t) ?? t('controls.badQuantity')),
+            (ambiguousQuantityError(text, t) ?? t('controls.badQuantity')),
         })}
       />
       <NumberField

@@ -1,15 +1,15 @@
 import { Pencil, Ruler } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
+import { AddButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { AddButton } from '../../shell/ui/WordButton.tsx';
-import type { CompanyUnit } from '../catalog.ts';
+import type { MeasurementUnitRecord } from '../catalogTypes.ts';
 import { MeasurementUnitModal } from './MeasurementUnitModal.tsx';
 import { familyLabel } from './unitFamilies.ts';
 import { useUnitColumns } from './useUnitColumns.tsx';
@@ -19,12 +19,12 @@ const PATH = '/measurement-units';
 export default function MeasurementUnitsScreen() {
   const { t } = useTexts();
   const rights = useRights('products', { withCashiers: true });
-  const [edited, setEdited] = useState<Partial<CompanyUnit>>();
-  const units = useReading<CompanyUnit[]>(`${PATH}?includeInactive=true`);
-  const isFound = ({ name, symbol, code, family }: CompanyUnit, search: string) =>
+  const [edited, setEdited] = useState<Partial<MeasurementUnitRecord>>();
+  const units = useApiQuery<MeasurementUnitRecord[]>(`${PATH}?includeInactive=true`);
+  const isFound = ({ name, symbol, code, family }: MeasurementUnitRecord, search: string) =>
     [name, symbol, code, familyLabel(family, t)].join(' ').toLowerCase().includes(search.toLowerCase());
-  const list = useList<CompanyUnit>(PATH, { among: { ...units, narrowedBy: undefined, isFound } });
-  const actions: Column<CompanyUnit> = {
+  const list = useList<MeasurementUnitRecord>(PATH, { among: { ...units, narrowedBy: undefined, isFound } });
+  const actions: Column<MeasurementUnitRecord> = {
     title: t('common.actions'),
     place: 'row-actions',
     cell: unit => <IconButton icon={Pencil} label={t('common.edit')} onClick={() => setEdited(unit)} />,

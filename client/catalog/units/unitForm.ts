@@ -1,6 +1,6 @@
-import { valuesIn } from '../../shell/records/recordValues.ts';
+import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import type { CompanyUnit } from '../catalog.ts';
+import type { MeasurementUnitRecord } from '../catalogTypes.ts';
 
 export const NEW_UNIT = {
   name: '',
@@ -15,13 +15,13 @@ export const NEW_UNIT = {
 };
 
 /** Fields that change together: precision and step depend on whether decimals are allowed. */
-export const UNIT_GROUPS = [['allows_decimals', 'precision', 'quantity_step']];
+export const UNIT_FIELD_GROUPS = [['allows_decimals', 'precision', 'quantity_step']];
 
 /** Values of the form, as typed and selected. */
 type UnitValues = typeof NEW_UNIT;
 
-export const valuesOf = (unit: CompanyUnit): UnitValues => ({
-  ...valuesIn(unit, NEW_UNIT),
+export const valuesOf = (unit: MeasurementUnitRecord): UnitValues => ({
+  ...pickFormValues(unit, NEW_UNIT),
   precision: String(unit.precision),
   quantity_step: writeQuantity(unit.quantity_step),
 });
@@ -45,7 +45,7 @@ export function withDecimals(values: UnitValues, areAllowed: boolean) {
 }
 
 /** The values as the server expects them. Without a code it derives one from the symbol, or keeps the stored one. */
-export function unitOf(values: UnitValues) {
+export function unitBodyOf(values: UnitValues) {
   const defaults = values.allows_decimals ? DECIMAL_QUANTITIES : WHOLE_QUANTITIES;
   return {
     code: values.code.trim() || undefined,

@@ -2,10 +2,10 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { CompanyUnit } from '../catalog.ts';
+import type { MeasurementUnitRecord } from '../catalogTypes.ts';
 import { familyLabel } from './unitFamilies.ts';
 
-export function useUnitColumns(): Column<CompanyUnit>[] {
+export function useUnitColumns(): Column<MeasurementUnitRecord>[] {
   const { t } = useTexts();
   return [
     {

@@ -1,18 +1,18 @@
 import { useEffect } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
-import { fieldsOf } from '../../shell/records/rules.ts';
+import { fieldsOf } from '../../shell/records/validationRules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
-import { FundMovementParty } from './FundMovementParty.tsx';
-import type { choicesOf, FundMovementValues } from './fundMovementValues.ts';
+import { CounterpartyFields } from './CounterpartyFields.tsx';
+import type { FundMovementValues, fundMovementChoicesOf } from './fundMovementValues.ts';
 
 interface FundMovementFieldsProps {
   form: UseFormReturn<FundMovementValues>;
-  choices: ReturnType<typeof choicesOf>;
+  choices: ReturnType<typeof fundMovementChoicesOf>;
 }
 
 /** Fund, category or payment method. Each has a name and its own kind of id. */
@@ -47,7 +47,7 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
   return (
     <>
       <div className="whole">
-        <Choice
+        <RadioGroup
           label={t('operationalCash.type')}
           options={types.map(value => ({ value, text: t(`operationalCash.types.${value}`) }))}
           value={type}
@@ -63,8 +63,12 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
           validate: text => (readAmount(text) ?? 0) > 0 || t('operationalCash.badAmount'),
         })}
       />
-      <TextArea rows={2} {...asked(t, 'operationalCash.description')} {...form.register('description')} />
-      <FundMovementParty form={form} />
+      <TextArea
+        rows={2}
+        {...fieldTexts(t, 'operationalCash.description')}
+        {...form.register('description')}
+      />
+      <CounterpartyFields form={form} />
     </>
   );
 }

@@ -1,21 +1,21 @@
 import { useRef } from 'react';
 import { useForm } from 'react-hook-form';
-import { useChange } from '../../shell/records/changes.ts';
-import { withTyped } from '../../shell/records/recordValues.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { mergeChanges } from '../../shell/records/mergeChanges.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
-import { Badge, UnreadCard } from '../../shell/ui/Signs.tsx';
+import { Badge, LoadingOrFailureCard } from '../../shell/ui/Signs.tsx';
 import { FundMovementFields } from './FundMovementFields.tsx';
 import {
-  choicesOf,
+  EMPTY_DETAILS,
   type FundMovementValues,
-  fundMovementOf,
-  NO_DETAILS,
+  fundMovementBodyOf,
+  fundMovementChoicesOf,
   newFundMovement,
 } from './fundMovementValues.ts';
-import type { OperationalCycle } from './funds.ts';
-import { MOVEMENTS } from './operationalCash.ts';
+import type { OperationalCycle } from './fundTypes.ts';
+import { MOVEMENTS_PATH } from './operationalCash.ts';
 import { useFundMovementLists } from './useFundMovementLists.ts';
 
 interface FundMovementFormProps {
@@ -29,18 +29,22 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
   const { reading, lists } = useFundMovementLists(cycle.terminal_id);
   const form = useForm({ defaultValues: newFundMovement });
   const submitted = useRef(newFundMovement);
-  const choices = choicesOf(form.watch(), lists, actions);
+  const choices = fundMovementChoicesOf(form.watch(), lists, actions);
   const { type, fund, category, method } = choices;
-  const booking = useChange<FundMovementValues>({
-    change: values => ({ method: 'POST', path: MOVEMENTS, body: fundMovementOf(values, choices, cycle) }),
+  const booking = useOutboxMutation<FundMovementValues>({
+    change: values => ({
+      method: 'POST',
+      path: MOVEMENTS_PATH,
+      body: fundMovementBodyOf(values, choices, cycle),
+    }),
     title: ({ amount }) => `${t(`operationalCash.types.${type}`)}, ${fund?.name}: ${amount}`,
     done: t('operationalCash.booked'),
     doneNote: t('operationalCash.bookedNote'),
     failed: t('operationalCash.notBooked'),
     onDone: () => {
-      const next = { ...submitted.current, ...NO_DETAILS };
+      const next = { ...submitted.current, ...EMPTY_DETAILS };
       // Keeps what the user has already typed for the next movement.
-      form.reset(withTyped(next, form.getValues(), submitted.current));
+      form.reset(mergeChanges(next, form.getValues(), submitted.current));
       // On touch screens, the focus would open the keyboard, which hides the list.
       if (!form.getValues('amount') && matchMedia('(pointer: fine)').matches) form.setFocus('amount');
     },
@@ -61,7 +65,7 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
         <Badge>{t(`operationalCash.types.${type}`)}</Badge>
       </CardHead>
       {!reading.data ? (
-        <UnreadCard of={reading} />
+        <LoadingOrFailureCard of={reading} />
       ) : (
         <form className="form" onSubmit={book} noValidate>
           <FundMovementFields form={form} choices={choices} />

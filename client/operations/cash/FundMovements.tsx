@@ -1,14 +1,14 @@
 import { ArrowDown, ArrowLeftRight, ArrowUp } from 'lucide-react';
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import type { FundMovement } from './funds.ts';
+import type { FundMovement } from './fundTypes.ts';
 
 /** Latest fund movements of an operational cycle. */
-export function FundMovements({ activity }: { activity: Reading<{ movements: FundMovement[] }> }) {
+export function FundMovements({ activity }: { activity: QueryState<{ movements: FundMovement[] }> }) {
   const { t } = useTexts();
   const money = useMoney();
   return (

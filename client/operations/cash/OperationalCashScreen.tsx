@@ -2,18 +2,18 @@ import { KeyRound, MonitorSmartphone } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { useChoices } from '../../shell/records/choices.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
-import { Empty, Notice, UnreadCard } from '../../shell/ui/Signs.tsx';
+import { Empty, LoadingOrFailureCard, Notice } from '../../shell/ui/Signs.tsx';
 import { TerminalAccessDialog } from '../TerminalAccessDialog.tsx';
-import type { Terminal } from '../terminals.ts';
+import type { Terminal } from '../terminalTypes.ts';
 import { CASH_ACCESS } from './cashAccess.ts';
-import type { TerminalWithCycle } from './funds.ts';
-import { CYCLES } from './operationalCash.ts';
+import type { TerminalWithCycle } from './fundTypes.ts';
+import { CYCLES_PATH } from './operationalCash.ts';
 import { TerminalCash } from './TerminalCash.tsx';
 import './cash.css';
 
@@ -22,7 +22,7 @@ export default function OperationalCashScreen() {
   const { t } = useTexts();
   const [chosen, choose] = useState('');
   const terminals = useChoices<Terminal>('/pos-terminals');
-  const cycles = useReading<TerminalWithCycle[]>(`${CYCLES}/terminals`);
+  const cycles = useApiQuery<TerminalWithCycle[]>(`${CYCLES_PATH}/terminals`);
   const unread = [terminals, cycles].find(({ data }) => !data);
   const all = unread ? [] : (terminals.data ?? []);
   const withCycle = all.filter(each => cycles.data?.some(cycle => cycle.terminal_id === each.terminal_id));
@@ -53,7 +53,7 @@ export default function OperationalCashScreen() {
             )
           }
         />
-        {unread && <UnreadCard of={unread} />}
+        {unread && <LoadingOrFailureCard of={unread} />}
         {!unread && !terminal && <NoTerminals />}
       </section>
       {terminal && (

@@ -2,12 +2,12 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
+import { CycleButton } from './CycleButton.tsx';
 import { FundMovementForm } from './FundMovementForm.tsx';
 import { FundMovements } from './FundMovements.tsx';
-import { seesFunds } from './fundMovementValues.ts';
-import type { OperationalCycle } from './funds.ts';
-import { CycleButton } from './OperationalCycleDialog.tsx';
-import { useFundActivity, useMayBook } from './operationalCash.ts';
+import { canSeeFunds } from './fundMovementValues.ts';
+import type { OperationalCycle } from './fundTypes.ts';
+import { useCanRecordMovements, useFundActivity } from './operationalCash.ts';
 
 interface OperationalCyclePanelProps {
   cycle: OperationalCycle;
@@ -19,8 +19,8 @@ interface OperationalCyclePanelProps {
 export function OperationalCyclePanel({ cycle, actions }: OperationalCyclePanelProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const hasFunds = seesFunds(actions);
-  const canRecord = useMayBook(actions);
+  const hasFunds = canSeeFunds(actions);
+  const canRecord = useCanRecordMovements(actions);
   const activity = useFundActivity(cycle.cycle_id, hasFunds);
   const base = { label: t('operationalCash.base'), value: money(cycle.opening_base_amount ?? 0) };
   const unknown = hasFunds ? [{ label: t('operationalCash.balances'), value: undefined }] : [];

@@ -2,9 +2,9 @@ import { CalendarClock } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
-import { Empty, UnreadCard } from '../../shell/ui/Signs.tsx';
-import type { Terminal } from '../terminals.ts';
-import { CycleButton } from './OperationalCycleDialog.tsx';
+import { Empty, LoadingOrFailureCard } from '../../shell/ui/Signs.tsx';
+import type { Terminal } from '../terminalTypes.ts';
+import { CycleButton } from './CycleButton.tsx';
 import { OperationalCyclePanel } from './OperationalCyclePanel.tsx';
 import { useOperationalCash } from './operationalCash.ts';
 
@@ -32,7 +32,7 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name }, childre
         note={!cash.error && t(`operationalCash.${cash.isPending ? 'asking' : state}`)}
       />
       {!cash.isPending && children.length > 0 && <div className="card-body stack">{children}</div>}
-      {!cash.data && <UnreadCard of={cash} />}
+      {!cash.data && <LoadingOrFailureCard of={cash} />}
       {actions.includes('cycle.create') && (
         <Empty
           icon={CalendarClock}

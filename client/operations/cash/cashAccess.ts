@@ -1,9 +1,9 @@
 import type { TerminalAccess } from '../TerminalAccessDialog.tsx';
-import { CYCLES } from './operationalCash.ts';
+import { CYCLES_PATH } from './operationalCash.ts';
 
 /** Rights of users for the operational cash of a terminal. */
 export const CASH_ACCESS: TerminalAccess = {
-  path: `${CYCLES}/access`,
+  path: `${CYCLES_PATH}/access`,
   title: 'operationalCash.access',
   savedNote: 'operationalCash.accessSaved',
   actions: {

@@ -1,9 +1,9 @@
 import { readAmount } from '../../shell/values/amounts.ts';
-import type { Fund, MovementCategory, MovementType, OperationalCycle } from './funds.ts';
+import type { Fund, MovementCategory, MovementType, OperationalCycle } from './fundTypes.ts';
 import type { useFundMovementLists } from './useFundMovementLists.ts';
 
 /** Fields that are cleared after each movement. The others keep their values for the next one. */
-export const NO_DETAILS = {
+export const EMPTY_DETAILS = {
   amount: '',
   description: '',
   supplier_id: '',
@@ -16,7 +16,7 @@ export const newFundMovement = {
   fund_id: '',
   category_id: '',
   payment_method_id: '',
-  ...NO_DETAILS,
+  ...EMPTY_DETAILS,
 };
 
 /** Form values of a fund movement. */
@@ -27,10 +27,11 @@ const FUND_CODES = ['inventory', 'profit'];
 
 const canRecordInto = (fund: string, actions: readonly string[]) => actions.includes(`${fund}.create`);
 
-export const mayBook = (actions: readonly string[]) => FUND_CODES.some(fund => canRecordInto(fund, actions));
+export const canRecordMovements = (actions: readonly string[]) =>
+  FUND_CODES.some(fund => canRecordInto(fund, actions));
 
 /** True if the user may see any fund. The right to record movements includes this. */
-export const seesFunds = (actions: readonly string[]) =>
+export const canSeeFunds = (actions: readonly string[]) =>
   FUND_CODES.some(fund => canRecordInto(fund, actions) || actions.includes(`${fund}.read`));
 
 /** Types of movements that the user may record. With neither of the two rights, both types are allowed. */
@@ -51,7 +52,7 @@ const selectedOrFirst = <Row>(rows: readonly Row[], key: keyof Row, chosen: stri
   rows.find(row => String(row[key]) === chosen) ?? rows[0];
 
 /** Options and selected records of the form. Each selection limits the options of the following fields. */
-export function choicesOf(
+export function fundMovementChoicesOf(
   values: FundMovementValues,
   { funds, categories, methods }: ReturnType<typeof useFundMovementLists>['lists'],
   actions: readonly string[],
@@ -69,9 +70,9 @@ export function choicesOf(
 }
 
 /** Request body of a fund movement. */
-export function fundMovementOf(
+export function fundMovementBodyOf(
   values: FundMovementValues,
-  { type, fund, category, method }: ReturnType<typeof choicesOf>,
+  { type, fund, category, method }: ReturnType<typeof fundMovementChoicesOf>,
   { cycle_id, terminal_id }: OperationalCycle,
 ) {
   const thirdParty = {

@@ -1,12 +1,12 @@
 import { useController } from 'react-hook-form';
-import type { Contact } from '../../catalog/catalog.ts';
+import type { Contact } from '../../catalog/catalogTypes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
-import type { Quotation } from './quotation.ts';
-import type { QuotationFormOf } from './quotationForm.ts';
+import type { QuotationFormReturn } from './quotationForm.ts';
+import type { Quotation } from './quotationTypes.ts';
 
 interface QuotationClientFieldProps {
-  form: QuotationFormOf;
+  form: QuotationFormReturn;
   clients: readonly Contact[] | undefined;
   stored: Quotation | undefined;
 }

@@ -1,19 +1,22 @@
 import { useState } from 'react';
-import type { convertToSale, findPlaceToLend } from '../../../server/services/sales/quotationService.ts';
-import type { Location } from '../../catalog/catalog.ts';
-import { useChange } from '../../shell/records/changes.ts';
+import type {
+  convertToSale,
+  findTerminalForCreditSale,
+} from '../../../server/services/sales/quotationService.ts';
+import type { Location } from '../../catalog/catalogTypes.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
-import { together, useRecord } from '../../shell/records/lists.ts';
-import type { Answer } from '../../shell/records/served.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { combineQueries, useRecord } from '../../shell/records/lists.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { PaymentMethod, Terminal } from '../terminals.ts';
-import type { Quotation } from './quotation.ts';
+import type { PaymentMethod, Terminal } from '../terminalTypes.ts';
+import type { Quotation } from './quotationTypes.ts';
 
 const PATH = '/quotations';
 
@@ -22,7 +25,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const { t } = useTexts();
   const money = useMoney();
   const quotation = useRecord<Quotation>(PATH, id);
-  const possible = useReading<Answer<typeof findPlaceToLend>>(`${PATH}/${id}/place`);
+  const possible = useApiQuery<Answer<typeof findTerminalForCreditSale>>(`${PATH}/${id}/place`);
   const locations = useChoices<Location>('/locations');
   const terminals = useChoices<Terminal>('/pos-terminals');
   const maySeeMethods = usePermissions().hasPermission('paymentMethods', 'read');
@@ -42,7 +45,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   /** Undefined for a sale on credit. Without a terminal, no register can receive a payment. */
   const payment_method_id = terminal_id && method;
 
-  const conversion = useChange<void, Answer<typeof convertToSale>>({
+  const conversion = useOutboxMutation<void, Answer<typeof convertToSale>>({
     change: () => ({
       method: 'POST',
       path: `${PATH}/${id}/convert-to-sale`,
@@ -72,7 +75,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     <FormDialog
       title={t('quotations.convert')}
       submit={t('quotations.doConvert')}
-      record={together(quotation, possible, locations, terminals, maySeeMethods && methods)}
+      record={combineQueries(quotation, possible, locations, terminals, maySeeMethods && methods)}
       isReady={location_id !== undefined && refusalReasons.length === 0}
       saving={conversion}
       onSubmit={() => conversion.mutate()}

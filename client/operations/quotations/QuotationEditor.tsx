@@ -1,9 +1,9 @@
 import { Link } from 'react-router';
-import type { Contact, ProductChoice } from '../../catalog/catalog.ts';
+import type { Contact, ProductChoice } from '../../catalog/catalogTypes.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useChoices } from '../../shell/records/choices.ts';
-import { together } from '../../shell/records/lists.ts';
-import { useRecordForm } from '../../shell/records/recordForm.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
+import { useRecordForm } from '../../shell/records/useRecordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
@@ -12,7 +12,13 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { QuotationClientField } from './QuotationClientField.tsx';
 import { QuotationLines } from './QuotationLines.tsx';
 import { QuotationSummary } from './QuotationSummary.tsx';
-import { isBlank, linesOf, newQuotationForm, QUOTATION_GROUPS, toQuotationForm } from './quotationForm.ts';
+import {
+  isBlank,
+  itemsBodyOf,
+  newQuotationForm,
+  QUOTATION_FIELD_GROUPS,
+  toQuotationForm,
+} from './quotationForm.ts';
 import { EDITABLE_STATUSES } from './quotationStatus.tsx';
 import './quotations.css';
 
@@ -32,8 +38,8 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     id,
     empty: newQuotationForm,
     valuesOf: toQuotationForm,
-    bodyOf: linesOf,
-    groups: QUOTATION_GROUPS,
+    bodyOf: itemsBodyOf,
+    groups: QUOTATION_FIELD_GROUPS,
     onClose,
   });
   const save = () =>
@@ -45,7 +51,7 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     <FormDialog
       className="quotation"
       {...dialog}
-      record={together(clients, products, dialog.record)}
+      record={combineQueries(clients, products, dialog.record)}
       isReady={products.data?.length !== 0}
       onSubmit={save}
     >

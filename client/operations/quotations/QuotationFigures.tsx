@@ -1,11 +1,11 @@
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
-import type { ListedQuotation } from './quotation.ts';
+import type { ListedQuotation } from './quotationTypes.ts';
 
 /** Totals of the quotations on the current page. */
-export function QuotationFigures({ quotations }: { quotations: Reading<ListedQuotation[]> }) {
+export function QuotationFigures({ quotations }: { quotations: QueryState<ListedQuotation[]> }) {
   const { t } = useTexts();
   const money = useMoney();
   const { data, error } = quotations;

@@ -1,15 +1,15 @@
 import { useController, useWatch } from 'react-hook-form';
-import type { ProductChoice } from '../../catalog/catalog.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
-import { namesOf } from '../../shell/ui/FieldTable.tsx';
+import { cellLabelsOf } from '../../shell/ui/FieldTable.tsx';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { isBlank, newFormLine, type QuotationFormLine, type QuotationFormOf } from './quotationForm.ts';
+import { isBlank, newFormLine, type QuotationFormLine, type QuotationFormReturn } from './quotationForm.ts';
 
 interface QuotationItemFieldProps {
-  form: QuotationFormOf;
+  form: QuotationFormReturn;
   index: number;
   /** Name of the line, for screen readers. */
   name: string;
@@ -55,7 +55,7 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
   return (
     <>
       <SearchSelect<SelectableItem>
-        {...namesOf(t('quotations.item'), name)}
+        {...cellLabelsOf(t('quotations.item'), name)}
         placeholder={t('quotations.chooseItem')}
         items={missing ? [missing, ...products] : products}
         keyOf={keyOf}
@@ -66,7 +66,7 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
         onChoose={choose}
       />
       <TextField
-        {...namesOf(t('quotations.description'), name)}
+        {...cellLabelsOf(t('quotations.description'), name)}
         placeholder={t('quotations.description')}
         maxLength={500}
         after={<span>{unitOf(line, product, t)}</span>}

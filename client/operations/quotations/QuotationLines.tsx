@@ -1,29 +1,29 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useFieldArray, useWatch } from 'react-hook-form';
-import type { ProductChoice } from '../../catalog/catalog.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { newId } from '../../shell/records/newId.ts';
-import { fieldsOf } from '../../shell/records/rules.ts';
+import { fieldsOf } from '../../shell/records/validationRules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
-import { type FieldColumn, FieldTable, namesOf } from '../../shell/ui/FieldTable.tsx';
+import { cellLabelsOf, type FieldColumn, FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
-import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { ambiguousQuantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import { QuotationItemField } from './QuotationItemField.tsx';
 import {
   formLineTotal,
   isBlank,
   newFormLine,
   type QuotationFormLine,
-  type QuotationFormOf,
+  type QuotationFormReturn,
   readSignedAmount,
 } from './quotationForm.ts';
 
 type LineColumn = FieldColumn<{ id: string; key?: string }>;
 
 interface QuotationLinesProps {
-  form: QuotationFormOf;
+  form: QuotationFormReturn;
   products: readonly ProductChoice[];
 }
 
@@ -44,7 +44,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
     title: t(`quotations.heads.${name}`),
     cell: (_, index) => (
       <NumberInput
-        {...namesOf(t(`quotations.${name}`), lineAt(index))}
+        {...cellLabelsOf(t(`quotations.${name}`), lineAt(index))}
         {...fieldsOf(form)(`items.${index}.${name}`, {
           validate: (text, { items }) => check(text, items[index] ?? newFormLine),
         })}
@@ -52,7 +52,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
     ),
   });
   const checkQuantity = (text: string) =>
-    doubtAbout(text, t) ?? ((readQuantity(text) ?? 0) > 0 || t('controls.badQuantity'));
+    ambiguousQuantityError(text, t) ?? ((readQuantity(text) ?? 0) > 0 || t('controls.badQuantity'));
   const checkPrice = (text: string, line: QuotationFormLine) =>
     readAmount(text) !== undefined || isBlank(line) || t('controls.badAmount');
   const checkAmount = (text: string) => readSignedAmount(text) !== undefined || t('controls.badAmount');
@@ -97,7 +97,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
   );
 }
 
-function LineTotal({ form, index }: { form: QuotationFormOf; index: number }) {
+function LineTotal({ form, index }: { form: QuotationFormReturn; index: number }) {
   const money = useMoney();
   const line = useWatch({ control: form.control, name: `items.${index}` });
   return <output>{money(formLineTotal(line))}</output>;

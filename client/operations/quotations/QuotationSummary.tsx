@@ -2,11 +2,11 @@ import { useWatch } from 'react-hook-form';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
-import { formatValidity, formTotals, type QuotationFormOf } from './quotationForm.ts';
+import { formatValidity, formTotals, type QuotationFormReturn } from './quotationForm.ts';
 import { QuotationBadge } from './quotationStatus.tsx';
 
 /** Totals of the edited quotation, always visible below its lines. */
-export function QuotationSummary({ form }: { form: QuotationFormOf }) {
+export function QuotationSummary({ form }: { form: QuotationFormReturn }) {
   const { t, language } = useTexts();
   const money = useMoney();
   const [items, discount, tax, status, validUntil] = useWatch({

@@ -8,14 +8,14 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
+import { AddButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { AddButton } from '../../shell/ui/WordButton.tsx';
 import { QuotationConversionDialog } from './QuotationConversionDialog.tsx';
 import { QuotationEditor } from './QuotationEditor.tsx';
 import { QuotationFigures } from './QuotationFigures.tsx';
-import type { ListedQuotation } from './quotation.ts';
-import { STATUSES } from './quotationStatus.tsx';
-import { type QuotationDeed, useQuotationColumns } from './useQuotationColumns.tsx';
+import { QUOTATION_STATUSES } from './quotationStatus.tsx';
+import type { ListedQuotation } from './quotationTypes.ts';
+import { type QuotationAction, useQuotationColumns } from './useQuotationColumns.tsx';
 
 const PATH = '/quotations';
 
@@ -32,7 +32,7 @@ export default function QuotationsScreen() {
     !mayConvert && t('quotations.lacksConversion'),
   ].filter(Boolean);
   const [status, setStatus] = useState('');
-  const [open, setOpen] = useState<{ action: QuotationDeed; row?: ListedQuotation }>();
+  const [open, setOpen] = useState<{ action: QuotationAction; row?: ListedQuotation }>();
   const close = () => setOpen(undefined);
   const list = useList<ListedQuotation>(PATH, { parameters: { sortBy: 'quotation_id', status } });
 
@@ -58,7 +58,7 @@ export default function QuotationsScreen() {
               onChange={event => setStatus(event.target.value)}
             >
               <option value="">{t('quotations.allStatuses')}</option>
-              <Options of={STATUSES.map(each => [each, t(`quotations.statuses.${each}`)])} />
+              <Options of={QUOTATION_STATUSES.map(each => [each, t(`quotations.statuses.${each}`)])} />
             </select>
           </>
         }

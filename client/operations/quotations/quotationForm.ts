@@ -1,6 +1,6 @@
 import type { UseFormReturn } from 'react-hook-form';
-import { amountsBesideLines, totalsOf } from '../../../shared/amounts.ts';
-import { valuesIn } from '../../shell/records/recordValues.ts';
+import { saleLevelAmounts, totalsOf } from '../../../shared/amounts.ts';
+import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import type { Language } from '../../shell/texts/language.ts';
 import {
   readAmount,
@@ -9,8 +9,8 @@ import {
   writeAmount,
   writeQuantity,
 } from '../../shell/values/amounts.ts';
-import { writeClock } from '../../shell/values/times.ts';
-import type { Quotation } from './quotation.ts';
+import { formatShopTime } from '../../shell/values/times.ts';
+import type { Quotation } from './quotationTypes.ts';
 
 export const newFormLine = {
   product_id: '',
@@ -44,10 +44,10 @@ export const newQuotationForm = {
 };
 
 /** Fields that are stored together, because the amounts belong to the lines. */
-export const QUOTATION_GROUPS = [['items', 'discount', 'tax']];
+export const QUOTATION_FIELD_GROUPS = [['items', 'discount', 'tax']];
 
 export type QuotationForm = typeof newQuotationForm;
-export type QuotationFormOf = UseFormReturn<QuotationForm>;
+export type QuotationFormReturn = UseFormReturn<QuotationForm>;
 
 function toFormLine(
   stored: QuotationLine,
@@ -68,11 +68,11 @@ function toFormLine(
 }
 
 export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
-  ...valuesIn(quotation, newQuotationForm),
+  ...pickFormValues(quotation, newQuotationForm),
   client_id: String(quotation.client_id ?? ''),
   valid_until: toDateFieldValue(quotation.valid_until),
   items: quotation.items.length > 0 ? quotation.items.map(toFormLine) : [newFormLine],
-  ...amountsBesideLines(quotation, quotation.items),
+  ...saleLevelAmounts(quotation, quotation.items),
 });
 
 const toDateFieldValue = (validUntil: string | null) => validUntil?.slice(0, 10) ?? '';
@@ -99,7 +99,7 @@ export const formLineTotal = (line: QuotationFormLine) =>
   formTotals({ items: [line], discount: 0, tax: 0 }).total_amount;
 
 /** Lines in the format of the request body. */
-export const linesOf = ({ items }: QuotationForm) => ({
+export const itemsBodyOf = ({ items }: QuotationForm) => ({
   items: items
     .filter(line => !isBlank(line))
     .map(line => ({
@@ -114,5 +114,5 @@ export const linesOf = ({ items }: QuotationForm) => ({
 /** Formats the last day of a quotation without converting time zones. Undefined if it has none. */
 export function formatValidity(validUntil: string | null, language: Language): string | undefined {
   const day = toDateFieldValue(validUntil);
-  return day ? writeClock(day, 'date', language) : undefined;
+  return day ? formatShopTime(day, 'date', language) : undefined;
 }

@@ -4,22 +4,22 @@ import type { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
-import type { ListedQuotation } from './quotation.ts';
 import { formatValidity } from './quotationForm.ts';
 import { QuotationBadge } from './quotationStatus.tsx';
+import type { ListedQuotation } from './quotationTypes.ts';
 
-export type QuotationDeed = 'edit' | 'convert' | 'remove';
+export type QuotationAction = 'edit' | 'convert' | 'remove';
 
 /** Columns of the quotations, with actions for those that are not converted yet. */
 export function useQuotationColumns(
   rights: ReturnType<typeof useRights> & { convert: boolean },
-  onChoose: (action: QuotationDeed, row: ListedQuotation) => void,
+  onChoose: (action: QuotationAction, row: ListedQuotation) => void,
 ): (Column<ListedQuotation> | false)[] {
   const { t, language } = useTexts();
   const money = useMoney();
   const clientOf = ({ client }: ListedQuotation) => client?.name ?? t('quotations.finalConsumer');
   const actionsOf = (row: ListedQuotation) => {
-    const choose = (action: QuotationDeed) => () => onChoose(action, row);
+    const choose = (action: QuotationAction) => () => onChoose(action, row);
     return [
       rights.convert && { icon: ArrowRightLeft, label: t('quotations.convert'), onChoose: choose('convert') },
       rights.update && { icon: Pencil, label: t('common.edit'), onChoose: choose('edit') },

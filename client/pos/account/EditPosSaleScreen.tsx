@@ -7,8 +7,8 @@ import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { accountsAt } from './accounts.ts';
-import { applyPosSaleRestore, endOf } from './restoredSale.ts';
+import { accountsStoreOf } from './accounts.ts';
+import { applyPosSaleRestore, lockReasonOf } from './restoredSale.ts';
 import { readSavedSale } from './useReopenedSale.ts';
 
 const SALES = '/pos-orders';
@@ -34,8 +34,8 @@ export default function EditPosSaleScreen() {
     const { terminal, saleItems } = sale;
     if (!terminal || sale.is_terminal_gone) return refuse(t('saleEdit.noTerminal'));
     if (saleItems.length === 0) return refuse(t('saleEdit.noItems'));
-    if (endOf(sale) === 'settledCreditLocked') return refuse(t('posOrders.settledCreditLockedDesc'));
-    accountsAt(String(terminal.terminal_id))
+    if (lockReasonOf(sale) === 'settledCreditLocked') return refuse(t('posOrders.settledCreditLockedDesc'));
+    accountsStoreOf(String(terminal.terminal_id))
       .change(applyPosSaleRestore(sale))
       .then(isKept =>
         isKept ? navigate(saleScreenAddress(terminal), { replace: true }) : refuse(t('saleEdit.failed')),

@@ -1,11 +1,11 @@
 import { Pencil, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { useSentFor } from '../../shell/sending/sent.ts';
+import { useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { addedGoods, hasData, type PosTab } from '../bill/posTab.ts';
-import { guestsPaid } from '../bill/splitGuests.ts';
+import { totalPaidByGuests } from '../bill/splitGuests.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 import './account.css';
 
@@ -23,13 +23,13 @@ export const SaleTabBar = (props: SaleTabBarProps) => (
 function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   const { tab, active, show, edit, close, mayDecrease } = props;
   const isActive = tab.id === active.id;
-  const isSent = useSentFor(tab.id) !== undefined;
+  const isSent = useAccountEntry(tab.id) !== undefined;
   const { t } = useTexts();
   /** Deletes the account with its lines. Refused for the same reasons as removing a line. */
   const closeAccount = () => {
     const refuse = (reason: 'guestsHavePaid' | 'mayNotDecrease') =>
       toastService.error(t('sale.keepsTab'), t(`sale.${reason}`));
-    if (guestsPaid(tab) > 0) return refuse('guestsHavePaid');
+    if (totalPaidByGuests(tab) > 0) return refuse('guestsHavePaid');
     if (!mayDecrease && addedGoods(tab).length > 0) return refuse('mayNotDecrease');
     // Asks with the account's name: tabs move when another window closes one, perhaps just before the press.
     if (!hasData(tab) || window.confirm(`${tab.name}: ${t('sale.closeTabNote')}`)) close(tab.id);

@@ -1,19 +1,19 @@
+import { createStore } from '../../shell/createStore.ts';
 import { toastService } from '../../shell/notifications.ts';
-import { createStore } from '../../shell/store.ts';
 import { currentTexts } from '../../shell/texts/useTexts.ts';
 import { createPosTab, hasData } from '../bill/posTab.ts';
 import { keyOfAccounts, loadAccounts, type PosTabsState, saveAccounts } from './accountsStorage.ts';
-import { inTurn } from './inTurn.ts';
+import { withLock } from './withLock.ts';
 
 /** Update as a function of the current accounts. Returns the same object if nothing changes. */
-export type Change = (state: PosTabsState) => PosTabsState;
+export type AccountsUpdate = (state: PosTabsState) => PosTabsState;
 
-export type Accounts = ReturnType<typeof createAccountsStore>;
+export type AccountsStore = ReturnType<typeof createAccountsStore>;
 
-const stores = new Map<string, Accounts>();
+const stores = new Map<string, AccountsStore>();
 
 /** Store of the accounts that are open at a terminal, shared by all windows of the device. */
-export function accountsAt(terminalId: string): Accounts {
+export function accountsStoreOf(terminalId: string): AccountsStore {
   // The key includes the company, because a user of another one may sign in without loading the page again.
   const key = keyOfAccounts(terminalId);
   const accounts = stores.get(key) ?? createAccountsStore(key);
@@ -25,7 +25,7 @@ function createAccountsStore(key: string) {
   /** Accounts as stored on the device, with the account selected in this window. */
   let kept = withSelection(loadAccounts(key));
   /** Optimistic updates: already displayed, but not stored yet. */
-  let pending: readonly Change[] = [];
+  let pending: readonly AccountsUpdate[] = [];
   const shown = createStore(kept);
   const withPending = (state: PosTabsState) => pending.reduce((before, change) => change(before), state);
   const show = () => shown.set(withPending(kept));
@@ -55,16 +55,16 @@ function createAccountsStore(key: string) {
   });
 
   /** Resolves to the accounts after the change; undefined if they could not be stored, which undoes the change. */
-  async function change(updater: Change): Promise<PosTabsState | undefined> {
+  async function change(updater: AccountsUpdate): Promise<PosTabsState | undefined> {
     // Created once, because the update runs several times and must give the same result.
     const fallback = createPosTab();
-    const update: Change = state => {
+    const update: AccountsUpdate = state => {
       const next = updater(state);
       return next === state ? state : withSelection(next, fallback);
     };
     pending = [...pending, update];
     show();
-    const after = await inTurn(key, () => {
+    const after = await withLock(key, () => {
       const before = read();
       const next = pending.includes(update) ? update(before) : before;
       const isKept = next === before || saveAccounts(key, next);
@@ -79,7 +79,7 @@ function createAccountsStore(key: string) {
   }
 
   /** Runs `work` with the current accounts while no window can change them. */
-  const runLocked = <Result>(work: (state: PosTabsState) => Result) => inTurn(key, () => work(read()));
+  const runLocked = <Result>(work: (state: PosTabsState) => Result) => withLock(key, () => work(read()));
   return { get: shown.get, use: shown.use, change, runLocked };
 }
 

@@ -1,5 +1,5 @@
-import { storeLasting } from '../../shell/disk.ts';
-import { currentCompany } from '../../shell/session/session.ts';
+import { storeDurably } from '../../shell/durableStorage.ts';
+import { currentCompanyKey } from '../../shell/session/session.ts';
 import { readStored } from '../../shell/storage.ts';
 import { billOf } from '../bill/bill.ts';
 import type { PosTab } from '../bill/posTab.ts';
@@ -11,21 +11,21 @@ export interface PosTabsState {
 }
 
 /** Storage key of a terminal's accounts. Includes the company, since others use the same ids for other products. */
-export const keyOfAccounts = (terminalId: string) => `accounts:${currentCompany()}:${terminalId}`;
+export const keyOfAccounts = (terminalId: string) => `accounts:${currentCompanyKey()}:${terminalId}`;
 
 const NONE: PosTabsState = { activeTabId: '', tabs: [] };
 
 /** Parses stored accounts. Damaged ones are dropped, and the others kept. */
-export function readAccounts(text: string | null): PosTabsState {
+export function parseAccounts(text: string | null): PosTabsState {
   try {
     const { activeTabId, tabs }: PosTabsState = { ...NONE, ...JSON.parse(text ?? '{}') };
-    return { activeTabId, tabs: tabs.filter(isWhole) };
+    return { activeTabId, tabs: tabs.filter(isIntactAccount) };
   } catch {
     return NONE;
   }
 }
 
-export function isWhole(tab: PosTab): boolean {
+export function isIntactAccount(tab: PosTab): boolean {
   try {
     return Boolean(tab.id) && billOf(tab, 'COP').lines.every(({ product }) => product.name !== undefined);
   } catch {
@@ -33,7 +33,7 @@ export function isWhole(tab: PosTab): boolean {
   }
 }
 
-export const loadAccounts = (key: string) => readAccounts(readStored(key));
+export const loadAccounts = (key: string) => parseAccounts(readStored(key));
 
 /** Returns false if the device's storage is full. */
-export const saveAccounts = (key: string, state: PosTabsState) => storeLasting(key, JSON.stringify(state));
+export const saveAccounts = (key: string, state: PosTabsState) => storeDurably(key, JSON.stringify(state));

@@ -1,25 +1,30 @@
 import { noteOfSale } from '../../../shared/settlementNotes.ts';
-import { storeLasting } from '../../shell/disk.ts';
-import { allSent, keep, newSent, type Sent } from '../../shell/sending/sent.ts';
-import { currentCompany, currentSession } from '../../shell/session/session.ts';
+import { storeDurably } from '../../shell/durableStorage.ts';
+import {
+  createEntry,
+  type OutboxEntry,
+  outboxEntries,
+  storeEntry,
+} from '../../shell/outbox/outboxEntries.ts';
+import { currentCompanyKey, currentSession } from '../../shell/session/session.ts';
 import { apiConfig, hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { parseStored, readStored, storedKeys } from '../../shell/storage.ts';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { type CartLine, ratesOf } from '../bill/cart.ts';
-import { besideSale } from '../bill/goods.ts';
+import { addedPartOf } from '../bill/lineChanges.ts';
 import { createPosTab, emptyAccount, hasData, type PosTab, type SavedSale } from '../bill/posTab.ts';
-import { type Accounts, accountsAt } from './accounts.ts';
-import { isWhole } from './accountsStorage.ts';
-import { inTurn } from './inTurn.ts';
+import { type AccountsStore, accountsStoreOf } from './accounts.ts';
+import { isIntactAccount } from './accountsStorage.ts';
+import { withLock } from './withLock.ts';
 
 // Migration of the requests and accounts that earlier versions left on the device. Those versions identified companies,
 // terminals and products by their id alone, and every server assigns the same ids, from 1 on.
 
 /** Outbox entry of the last such version. */
-type EarlierRequest = Sent & { company_id?: number | null | undefined; isGuest?: boolean | undefined };
+type EarlierRequest = OutboxEntry & { company_id?: number | null | undefined; isGuest?: boolean | undefined };
 
 /** Request without a response, as stored by the versions before that one. */
-type LostRequest = Pick<Sent, 'path' | 'method'> & { body: { request_id?: string } };
+type LostRequest = Pick<OutboxEntry, 'path' | 'method'> & { body: { request_id?: string } };
 
 /** Part of a payment on account that pays one sale. */
 interface LostPart {
@@ -56,7 +61,7 @@ export function migrateRequests() {
       const title = `${noteOfSale(invoice)}: ${writeAmount(amount)}`;
       return Date.now() - sentAt > REQUEST_MEMORY_MS || keepLostRequest(request, { title, sentAt });
     });
-    if (areKept.every(Boolean)) storeLasting(key, null);
+    if (areKept.every(Boolean)) storeDurably(key, null);
   }
 }
 
@@ -65,17 +70,20 @@ export function migrateRequests() {
  * them: it would settle them, and the account that they charge would seem unpaid here.
  */
 function claimRequests(isTheirs: (sent: EarlierRequest) => boolean) {
-  for (const sent of allSent() as readonly EarlierRequest[]) {
-    const claimed = { ...sent, company: currentCompany(), company_id: undefined, isGuest: undefined };
-    if (!sent.company && sent.isGuest === hasJoinedAnotherServer() && isTheirs(sent)) keep(claimed);
+  for (const sent of outboxEntries() as readonly EarlierRequest[]) {
+    const claimed = { ...sent, company: currentCompanyKey(), company_id: undefined, isGuest: undefined };
+    if (!sent.company && sent.isGuest === hasJoinedAnotherServer() && isTheirs(sent)) storeEntry(claimed);
   }
 }
 
 /** Puts a request in the outbox, which asks the server for its result. Skips one without an id: it has no result. */
-function keepLostRequest({ body, ...request }: LostRequest, about: Pick<Sent, 'title'> & Partial<Sent>) {
+function keepLostRequest(
+  { body, ...request }: LostRequest,
+  about: Pick<OutboxEntry, 'title'> & Partial<OutboxEntry>,
+) {
   const { request_id: id } = body;
-  const sent: Sent = { ...newSent({ ...request, body, title: about.title }, id), ...about };
-  return !id || keep({ ...sent, fate: { state: 'unknown' } });
+  const sent: OutboxEntry = { ...createEntry({ ...request, body, title: about.title }, id), ...about };
+  return !id || storeEntry({ ...sent, fate: { state: 'unknown' } });
 }
 
 /**
@@ -84,14 +92,14 @@ function keepLostRequest({ body, ...request }: LostRequest, about: Pick<Sent, 't
  * (`isMigrated`), so that the cashier notices it and closes them.
  */
 export async function migrateAccounts(terminalId: string) {
-  const accounts = accountsAt(terminalId);
+  const accounts = accountsStoreOf(terminalId);
   const last = `accounts:${hasJoinedAnotherServer() ? 'guest' : 'own'}:${terminalId}`;
   // A window that was opened before the update changes its accounts under the same lock.
   for (const key of [last, `pos-tabs:${terminalId}`, `pos-tabs:${terminalId}:waiting`])
-    if (readStored(key)) await inTurn(key, () => moveAccounts(key, terminalId, accounts));
+    if (readStored(key)) await withLock(key, () => moveAccounts(key, terminalId, accounts));
 }
 
-async function moveAccounts(key: string, terminalId: string, { change }: Accounts) {
+async function moveAccounts(key: string, terminalId: string, { change }: AccountsStore) {
   const { tabs, activeTabId, isGuest } = parseStored(readStored(key)) ?? {};
   // Accounts of another server are migrated when the device uses that server again.
   if (isGuest === !hasJoinedAnotherServer()) return;
@@ -99,15 +107,15 @@ async function moveAccounts(key: string, terminalId: string, { change }: Account
   claimRequests(({ account }) => account?.terminalId === terminalId);
   if (!readEach(tabs, (tab: EarlierTab) => migrateAttempt(tab, terminalId)).every(Boolean)) return;
   const open = readEach(tabs, (tab: EarlierTab) => (tab.closed ? [] : [toAccount(tab)])).flat();
-  const accounts = open.filter(tab => isWhole(tab) && hasData(tab));
-  if (accounts.length === 0) return storeLasting(key, null);
+  const accounts = open.filter(tab => isIntactAccount(tab) && hasData(tab));
+  if (accounts.length === 0) return storeDurably(key, null);
   const isKept = await change(state => {
     const news = accounts.filter(({ id }) => !state.tabs.some(tab => tab.id === id));
     const isUnused = state.tabs.length === 1 && !state.tabs.some(hasData);
     return isUnused ? { tabs: news, activeTabId } : { ...state, tabs: [...state.tabs, ...news] };
   });
   // An open window of an earlier version switches to this empty account. Otherwise it would keep showing the old ones.
-  if (isKept) storeLasting(key, JSON.stringify({ tabs: [createPosTab()] }));
+  if (isKept) storeDurably(key, JSON.stringify({ tabs: [createPosTab()] }));
 }
 
 function migrateAttempt({ id, name: title, attempt, changeDue = 0 }: EarlierTab, terminalId: string) {
@@ -146,7 +154,7 @@ function toLine(earlier: EarlierLine, index: number, lines: readonly EarlierLine
   const { discount = 0, tax = 0, ...line } = earlier;
   const rates = ratesOf({ ...line, unit_price: line.unit_price ?? 0, discount, tax });
   const key = keyOf(line);
-  return besideSale({
+  return addedPartOf({
     ...line,
     key: lines.findIndex(each => keyOf(each) === key) === index ? key : `${key}:${index}`,
     discount_rate: line.discount_rate || rates.discount_rate || undefined,

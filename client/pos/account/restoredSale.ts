@@ -1,6 +1,6 @@
 import { isSettlementNote } from '../../../shared/settlementNotes.ts';
-import { sentFor } from '../../shell/sending/sent.ts';
-import { besideLinesOf, lineOf } from '../bill/bill.ts';
+import { findAccountEntry } from '../../shell/outbox/outboxEntries.ts';
+import { cartLineOf, orderLevelAmountsOf } from '../bill/bill.ts';
 import {
   addedGoods,
   createPosTab,
@@ -10,7 +10,7 @@ import {
   type SavedSale,
 } from '../bill/posTab.ts';
 import type { PosSale } from '../sale.ts';
-import type { Change } from './accounts.ts';
+import type { AccountsUpdate } from './accounts.ts';
 
 /** True for a sale on credit that was paid on account. It can no longer be changed. */
 export const isSettledCredit = ({ payment_status, payments }: PosSale) =>
@@ -24,7 +24,7 @@ export const isSameSale = (sale: SavedSale, known: SavedSale) =>
   (known.readAt === 0 || sale.sale_date === known.sale_date);
 
 /** Text key of the reason why a sale can no longer be changed; undefined if it can. */
-export function endOf(sale: PosSale) {
+export function lockReasonOf(sale: PosSale) {
   if (sale.status === 'CANCELLED') return 'saleCancelled';
   return isSettledCredit(sale) ? 'settledCreditLocked' : undefined;
 }
@@ -34,12 +34,12 @@ export function saleToPosTab(sale: SavedSale): PosTab {
   const { invoice_number, client_id } = sale;
   if (sale.status !== 'CANCELLED')
     return { ...createPosTab(`Factura ${invoice_number}`), restoreMovement: sale };
-  const { discount, tax } = besideLinesOf(sale);
+  const { discount, tax } = orderLevelAmountsOf(sale);
   return {
     ...createPosTab(''),
     // These keys identify the account if the sale is opened again, as long as it has one of the lines.
     cartItems: sale.saleItems.map(item => ({
-      ...lineOf(item),
+      ...cartLineOf(item),
       key: `cancelled:${sale.sale_date}:${item.item_id}`,
       // Keeps the size of the presentation that was sold.
       sold_item_id: item.item_id,
@@ -52,10 +52,10 @@ export function saleToPosTab(sale: SavedSale): PosTab {
 }
 
 /** Opens an account for a saved sale, or selects the one that is open already. */
-export function applyPosSaleRestore(sale: SavedSale): Change {
+export function applyPosSaleRestore(sale: SavedSale): AccountsUpdate {
   const opened = saleToPosTab(sale);
   const keys = opened.cartItems.map(({ key }) => key);
-  const refresh = takeReading(sale);
+  const refresh = refreshSavedSale(sale);
   return state => {
     const { tabs } = refresh(state);
     const known = tabs.find(
@@ -75,12 +75,12 @@ export function applyPosSaleRestore(sale: SavedSale): Change {
  * Updates the account of a saved sale to a new reading. If the sale can no longer be changed, or is another one, lines
  * that were added to it move to an account of their own. An account in the outbox stays unchanged.
  */
-export function takeReading(sale: SavedSale): Change {
+export function refreshSavedSale(sale: SavedSale): AccountsUpdate {
   return state => {
     const tabs = state.tabs.flatMap(tab => {
       const { restoreMovement: known } = tab;
-      if (known?.sale_id !== sale.sale_id || !hasChanged(sale, known) || sentFor(tab.id)) return tab;
-      const isOver = endOf(sale) || !isSameSale(sale, known);
+      if (known?.sale_id !== sale.sale_id || !hasChanged(sale, known) || findAccountEntry(tab.id)) return tab;
+      const isOver = lockReasonOf(sale) || !isSameSale(sale, known);
       return isOver ? detachFromSale(tab, state.tabs) : { ...tab, restoreMovement: sale };
     });
     const isSame = tabs.length === state.tabs.length && tabs.every((tab, index) => tab === state.tabs[index]);

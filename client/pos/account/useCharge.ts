@@ -1,16 +1,21 @@
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { toastService } from '../../shell/notifications.ts';
-import { queryClient, readAgain } from '../../shell/queryClient.ts';
-import { useStillHere } from '../../shell/records/changes.ts';
-import { isNotStored } from '../../shell/sending/fate.ts';
-import { send, wishAgain } from '../../shell/sending/sendOnce.ts';
-import { forget, keep, type Sent, sentFor } from '../../shell/sending/sent.ts';
+import {
+  findAccountEntry,
+  type OutboxEntry,
+  removeEntry,
+  storeEntry,
+} from '../../shell/outbox/outboxEntries.ts';
+import { isNotStored } from '../../shell/outbox/requestStatus.ts';
+import { createRetry, sendEntry } from '../../shell/outbox/sendEntry.ts';
+import { useMountedRef } from '../../shell/outbox/useOutboxMutation.ts';
+import { invalidateQueries, queryClient } from '../../shell/queryClient.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
 import type { PosSale } from '../sale.ts';
-import type { ChangedSale } from '../useDuties.ts';
+import type { ChangedSale } from '../useManualSteps.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
 /** Result of a charge. That of a changed sale has no `register_session_id`. */
@@ -31,21 +36,21 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
   const { t } = useTexts();
   const [busyAccountId, setBusyAccountId] = useState<string>();
   // The response may arrive after the cashier has left the screen or selected another account.
-  const latest = useStillHere(activeId);
+  const latest = useMountedRef(activeId);
 
   /** Puts the request in the outbox, unless another window has charged the account or changed its lines. */
-  const addToOutbox = async (bill: Bill, sent: Sent) => {
+  const addToOutbox = async (bill: Bill, sent: OutboxEntry) => {
     setBusyAccountId(bill.id);
     const obstacle = await tabs.accounts.runLocked(({ tabs }) => {
       const account = tabs.find(({ id }) => id === bill.id);
-      const before = sentFor(bill.id);
+      const before = findAccountEntry(bill.id);
       const isSame = account && serializeBill(billOf(account, bill.currency)) === serializeBill(bill);
       if (!isSame || (before && !isNotStored(before.fate))) return 'hasChanged';
-      if (!keep(sent)) {
-        forget(sent);
+      if (!storeEntry(sent)) {
+        removeEntry(sent);
         return 'notKept';
       }
-      if (before) forget(before);
+      if (before) removeEntry(before);
       return undefined;
     });
     setBusyAccountId(undefined);
@@ -54,13 +59,13 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
   };
 
   /** Closes the account of a stored sale and opens its receipt, which shows the change due. */
-  const finish = async (sent: Sent, stored: object) => {
+  const finish = async (sent: OutboxEntry, stored: object) => {
     const sale = saleOf(stored);
     const { id = '', changeDue = 0 } = sent.account ?? {};
     // Synchronous, so that nothing can be pressed between closing the account and opening the receipt.
     flushSync(() => setBusyAccountId(id));
     await tabs.close(id, sent);
-    forget(sent);
+    removeEntry(sent);
     setBusyAccountId(undefined);
     const done = t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done');
     // After a month, the server only knows that the request was stored.
@@ -69,16 +74,16 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
     onSold(sale, changeDue);
   };
 
-  const charge = async (bill: Bill, sent: Sent) => {
+  const charge = async (bill: Bill, sent: OutboxEntry) => {
     if (!(await addToOutbox(bill, sent))) return;
-    const outcome = await send(sent);
+    const outcome = await sendEntry(sent);
     const stored = outcome?.state === 'stored' ? outcome.stored : undefined;
     // Otherwise the request stays visible until its result is read. One that never arrived does too: its money may be
     // in the drawer.
     const isHere = latest.current === bill.id;
     if (isHere && stored) await finish(sent, stored);
     if (isHere && outcome?.state === 'refused') {
-      forget(sent);
+      removeEntry(sent);
       toastService.error(t('common.error'), outcome.refusal.message);
       // The user's role or its permissions may have changed.
       refreshProfile();
@@ -86,7 +91,7 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
     // After a refusal, all is read again: the register may be closed, the terminal moved, or a permission removed.
     const isRegisterKnown =
       stored && sessionId !== undefined && saleOf(stored).register_session_id === sessionId;
-    await (isRegisterKnown ? refreshProducts() : readAgain());
+    await (isRegisterKnown ? refreshProducts() : invalidateQueries());
   };
 
   return {
@@ -94,12 +99,12 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
     busyAccountId,
     charge,
     /** Finishes an earlier charge if it was stored, and sends it again if it was not. */
-    resume(bill: Bill, sent: Sent) {
+    resume(bill: Bill, sent: OutboxEntry) {
       const { fate, account } = sent;
       if (fate.state === 'stored') return finish(sent, fate.stored);
       if (!isNotStored(fate)) return;
       // Without the account there is nothing to charge again.
-      return account?.id === bill.id ? charge(bill, wishAgain(sent)) : forget(sent);
+      return account?.id === bill.id ? charge(bill, createRetry(sent)) : removeEntry(sent);
     },
   };
 }

@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { sumOf } from '../bill/money.ts';
 import type { SavedSale } from '../bill/posTab.ts';
 import type { PosSale } from '../sale.ts';
-import { endOf, isSameSale, takeReading } from './restoredSale.ts';
+import { isSameSale, lockReasonOf, refreshSavedSale } from './restoredSale.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
 export async function readSavedSale(saleId: number): Promise<SavedSale> {
@@ -31,7 +31,7 @@ export function useReopenedSale({ accounts, active, sent }: SaleTabs) {
     queryFn: async () => {
       const sale = await readSaleIfExists(saleId);
       const message = known && changeMessageOf(sale, known);
-      await accounts.change(takeReading(sale));
+      await accounts.change(refreshSavedSale(sale));
       if (message) toastService.error(t(`posOrders.${message}`), t(`posOrders.${message}Desc`));
       return sale;
     },
@@ -46,5 +46,5 @@ function changeMessageOf(sale: SavedSale, known: SavedSale) {
   const stateOf = ({ saleItems, payments }: SavedSale) =>
     JSON.stringify([saleItems.map(({ item_id }) => item_id), sumOf(payments)]);
   const isSame = known.readAt === 0 || stateOf(sale) === stateOf(known);
-  return endOf(sale) ?? (isSame ? undefined : 'saleChanged');
+  return lockReasonOf(sale) ?? (isSame ? undefined : 'saleChanged');
 }

@@ -1,14 +1,14 @@
-import { type Sent, sentFor, useSentFor } from '../../shell/sending/sent.ts';
+import { findAccountEntry, type OutboxEntry, useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { billOf } from '../bill/bill.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
-import { accountsAt } from './accounts.ts';
+import { accountsStoreOf } from './accounts.ts';
 
 export type SaleTabs = ReturnType<typeof useSaleTabs>;
 
 /** Open accounts of a terminal, with the bill of the selected one. */
 export function useSaleTabs(terminalId: string) {
-  const accounts = accountsAt(terminalId);
+  const accounts = accountsStoreOf(terminalId);
   const { currency } = useSettings();
   const { tabs, activeTabId } = accounts.use();
   const active = tabs.find(({ id }) => id === activeTabId) as PosTab;
@@ -17,7 +17,7 @@ export function useSaleTabs(terminalId: string) {
   const edit = (change: (tab: PosTab) => PosTab, id = active.id) =>
     accounts.change(state => {
       const tab = state.tabs.find(each => each.id === id);
-      const next = tab && !sentFor(id) && change(tab);
+      const next = tab && !findAccountEntry(id) && change(tab);
       if (!next || next === tab) return state;
       return { ...state, tabs: state.tabs.map(each => (each === tab ? next : each)) };
     });
@@ -27,7 +27,7 @@ export function useSaleTabs(terminalId: string) {
     tabs,
     active: billOf(active, currency),
     /** Request that charges the selected account, until its result was read. */
-    sent: useSentFor(active.id),
+    sent: useAccountEntry(active.id),
     edit,
     add() {
       const tab = createPosTab();
@@ -39,9 +39,11 @@ export function useSaleTabs(terminalId: string) {
     // Stored, so that the page shows the same account after a reload.
     show: (activeTabId: string) => accounts.change(state => ({ ...state, activeTabId })),
     /** Closes an account. If a request charges it, only that request (`sent`) can close it. */
-    close: (id: string, sent?: Sent) =>
+    close: (id: string, sent?: OutboxEntry) =>
       accounts.change(state =>
-        sentFor(id)?.id === sent?.id ? { ...state, tabs: state.tabs.filter(tab => tab.id !== id) } : state,
+        findAccountEntry(id)?.id === sent?.id
+          ? { ...state, tabs: state.tabs.filter(tab => tab.id !== id) }
+          : state,
       ),
   };
 }

@@ -1,6 +1,6 @@
-import { amountsBesideLines, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
-import { asWritten, difference } from '../../../shared/money.ts';
-import type { SessionMethod } from '../../operations/openRegister.ts';
+import { roundMoney, roundQuantity, saleLevelAmounts } from '../../../shared/amounts.ts';
+import { difference, roundToCurrency } from '../../../shared/money.ts';
+import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import type { SaleItem } from '../sale.ts';
 import { type CartLine, newLine, orderTotal, ratesOf } from './cart.ts';
 import { sumOf } from './money.ts';
@@ -12,7 +12,7 @@ export type Bill = ReturnType<typeof billOf>;
 /** Props of all dialogs that take payments for a bill. */
 export interface BillDialogProps {
   bill: Bill;
-  methods: readonly SessionMethod[];
+  methods: readonly SessionPaymentMethod[];
   onEdit: (change: (tab: PosTab) => PosTab) => void;
   onClose: () => void;
 }
@@ -20,8 +20,8 @@ export interface BillDialogProps {
 export function billOf(tab: PosTab, currency: string) {
   const { restoreMovement: sale, orderLevelDiscount, orderLevelTax, splitGuests } = tab;
   const lines = linesOf(tab);
-  const beside = sale ? besideLinesOf(sale) : { discount: orderLevelDiscount, tax: orderLevelTax };
-  const total = asWritten(orderTotal(lines, beside), currency);
+  const beside = sale ? orderLevelAmountsOf(sale) : { discount: orderLevelDiscount, tax: orderLevelTax };
+  const total = roundToCurrency(orderTotal(lines, beside), currency);
   const received = sale?.payments ?? [];
   // Payments that a closed register has counted, or a credit has received, can no longer change.
   const isFinal = (payment: (typeof received)[number]) => payment.is_counted || isOnCredit(tab);
@@ -62,8 +62,8 @@ const toPayment = ({ payment_method_id, amount }: Payment): Payment => ({ paymen
  * Discount and tax of the whole order. Includes the rounding differences of the stored lines, so that lines and order
  * add up to the total of the saved sale.
  */
-export function besideLinesOf(sale: SavedSale) {
-  const { discount, tax } = amountsBesideLines(sale, sale.saleItems);
+export function orderLevelAmountsOf(sale: SavedSale) {
+  const { discount, tax } = saleLevelAmounts(sale, sale.saleItems);
   const left = roundMoney(sale.total_amount - orderTotal(sale.saleItems.map(soldLineOf), { discount, tax }));
   return { discount: discount + Math.max(0, -left), tax: tax + Math.max(0, left) };
 }
@@ -87,14 +87,14 @@ export function linesOf({ restoreMovement: sale, cartItems: added }: PosTab): Ca
 }
 
 const soldLineOf = (item: SaleItem): CartLine => ({
-  ...lineOf(item),
+  ...cartLineOf(item),
   key: String(item.item_id),
   sold_item_id: item.item_id,
   restored_quantity: item.quantity,
 });
 
 /** Cart line for an item of a saved sale, at the price for which it was sold. */
-export function lineOf(item: SaleItem): CartLine {
+export function cartLineOf(item: SaleItem): CartLine {
   const { product_id, quantity, unit_price, cost_price, presentation } = item;
   const product = {
     image: null,

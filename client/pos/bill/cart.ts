@@ -1,5 +1,5 @@
 import { roundMeasured, roundMoney, roundQuantity, totalsOf } from '../../../shared/amounts.ts';
-import type { OfferedPresentation, ProductChoice } from '../../catalog/catalog.ts';
+import type { OfferedPresentation, ProductChoice } from '../../catalog/catalogTypes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
@@ -64,14 +64,14 @@ export function newLine(
 }
 
 /** True if product, presentation and original price are the same, whatever price was typed for a line since. */
-export const isAlike = (line: CartLine, other: CartLine) =>
+export const isSameProductAndPrice = (line: CartLine, other: CartLine) =>
   line.product_id === other.product_id &&
   line.presentation?.presentation_id === other.presentation?.presentation_id &&
   equivalenceOf(line) === equivalenceOf(other) &&
   line.product.selling_price === other.product.selling_price;
 
 /** Line with the current stock and presentation: a box may hold fewer pieces than when it was added. */
-export function asOnShelf(line: CartLine, product?: ProductChoice): CartLine {
+export function withCurrentStock(line: CartLine, product?: ProductChoice): CartLine {
   if (isServiceLine(line)) return line;
   const { available_quantity = 0, presentations = [] } = product ?? {};
   const today = presentations.find(each => each.presentation_id === line.presentation?.presentation_id);
@@ -136,7 +136,7 @@ const neededUnitsOf = (line: CartLine, quantity = line.quantity) =>
 const availableUnitsOf = ({ available_quantity = Number.POSITIVE_INFINITY, ...line }: CartLine) =>
   roundQuantity(available_quantity + neededUnitsOf(line, line.restored_quantity ?? 0));
 
-export const fallsShort = (line: CartLine) => neededUnitsOf(line) > availableUnitsOf(line);
+export const exceedsStock = (line: CartLine) => neededUnitsOf(line) > availableUnitsOf(line);
 
 /** Values for the message about a line that needs more than the stock. */
 export const shortageOf = (line: CartLine) => ({
@@ -145,10 +145,10 @@ export const shortageOf = (line: CartLine) => ({
   limit: availableUnitsOf(line),
 });
 
-export const hasFaultyPrice = ({ typed_prices = {} }: CartLine) => Object.values(typed_prices).some(Boolean);
+export const hasInvalidPrice = ({ typed_prices = {} }: CartLine) => Object.values(typed_prices).some(Boolean);
 
 /** True if the line shows an invalid number, which its amounts ignore. */
-export const isUnclear = (line: CartLine) => Boolean(line.typed_quantity) || hasFaultyPrice(line);
+export const hasInvalidInput = (line: CartLine) => Boolean(line.typed_quantity) || hasInvalidPrice(line);
 
 /** Amounts of a line. Discount and tax are rounded to cents, and the discount never exceeds the price. */
 export function amountsOf({ quantity, unit_price, discount_rate = 0, tax_rate = 0 }: CartLine) {

@@ -1,6 +1,6 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
-import type { SessionMethod } from '../../operations/openRegister.ts';
+import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
 import type { Dictionary } from '../../shell/texts/translator.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
@@ -8,7 +8,7 @@ import { type Bill, isOnCredit } from './bill.ts';
 import { sumOf } from './money.ts';
 import type { Payment, SplitPayment } from './posTab.ts';
 
-type Methods = readonly SessionMethod[];
+type Methods = readonly SessionPaymentMethod[];
 
 export const newSplitPayment = (payment_method_id?: number, amount = ''): SplitPayment => ({
   id: newId(),
@@ -16,7 +16,7 @@ export const newSplitPayment = (payment_method_id?: number, amount = ''): SplitP
   amount,
 });
 
-type MethodKind = Pick<SessionMethod, 'payment_method_id'> & { payment_method_type: string | null };
+type MethodKind = Pick<SessionPaymentMethod, 'payment_method_id'> & { payment_method_type: string | null };
 
 export const findMethod = <Method extends MethodKind>(methods: readonly Method[], id: number | undefined) =>
   methods.find(method => method.payment_method_id === id);
@@ -25,7 +25,7 @@ export const isCash = (method: Pick<MethodKind, 'payment_method_type'> | undefin
   method?.payment_method_type === 'CASH';
 
 /** Sorts by name, since the order in the registers has no meaning for the cashier. */
-export const sortMethods = <Method extends Pick<SessionMethod, 'payment_method_name'>>(
+export const sortMethods = <Method extends Pick<SessionPaymentMethod, 'payment_method_name'>>(
   methods: readonly Method[] = [],
 ) => methods.toSorted((a, b) => a.payment_method_name.localeCompare(b.payment_method_name));
 
@@ -39,25 +39,25 @@ export function mainMethod<Method extends MethodKind>(
 }
 
 /** False if guests pay shares instead, and for a sale on credit, whose debt is paid with a single method. */
-export const mayDivide = (bill: Bill) => bill.splitGuests.length === 0 && !isOnCredit(bill);
+export const canSplitPayment = (bill: Bill) => bill.splitGuests.length === 0 && !isOnCredit(bill);
 
 /** True if the payment is split among methods. Rows that were typed for another amount do not count. */
-export const isDivided = (bill: Bill) =>
-  bill.splitPayments.length > 1 && bill.splitTotal === bill.rest && mayDivide(bill);
+export const hasSplitPayment = (bill: Bill) =>
+  bill.splitPayments.length > 1 && bill.splitTotal === bill.rest && canSplitPayment(bill);
 
 /**
  * True if the payments that an open register holds for a saved sale move to the chosen method. While more is due, the
  * chosen method only pays the difference.
  */
-export const isReassigned = (bill: Bill) =>
+export const isPaymentReassigned = (bill: Bill) =>
   bill.splitPayments.length === 1 &&
   bill.splitTotal === bill.rest &&
   bill.balance === 0 &&
   bill.changeablePayments.length > 0 &&
-  mayDivide(bill);
+  canSplitPayment(bill);
 
 /** Field that makes a payment row invalid. A row without an amount is valid. */
-export function faultOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {
+export function invalidFieldOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {
   if (amount.trim() === '') return undefined;
   if (readAmount(amount) === undefined) return 'amount';
   return findMethod(methods, payment_method_id) ? undefined : 'method';
@@ -73,7 +73,7 @@ function paymentsOfRow({ payment_method_id, amount }: SplitPayment, methods: Met
  * Payments less the change, which is taken from cash payments, the last one first. Undefined if more was paid without
  * cash than is owed, because that cannot be given back.
  */
-export function withoutChange(payments: readonly Payment[], change: number, methods: Methods) {
+export function deductChange(payments: readonly Payment[], change: number, methods: Methods) {
   let left = change;
   const kept = payments.toReversed().map(({ payment_method_id, amount }) => {
     const takesCash = isCash(findMethod(methods, payment_method_id));
@@ -85,7 +85,10 @@ export function withoutChange(payments: readonly Payment[], change: number, meth
 }
 
 /** First rows of a split payment: payments that an open register holds, or else `method`, and an empty row. */
-export function firstRows({ changeablePayments }: Bill, method?: SessionMethod): SplitPayment[] {
+export function initialPaymentRows(
+  { changeablePayments }: Bill,
+  method?: SessionPaymentMethod,
+): SplitPayment[] {
   const held = changeablePayments.map(({ payment_method_id, amount }) =>
     newSplitPayment(payment_method_id, writeAmount(amount)),
   );
@@ -95,7 +98,7 @@ export function firstRows({ changeablePayments }: Bill, method?: SessionMethod):
 export type Settlement = ReturnType<typeof settle>;
 
 /** Cash received as typed, and the amount that was due then. */
-export interface Handed {
+export interface ReceivedCash {
   amount?: number | undefined;
   due: number;
 }
@@ -104,19 +107,19 @@ export interface Handed {
  * Calculates the money to take and to return for a bill. Typed cash only counts while the amount due is still the one
  * for which it was typed.
  */
-export function settle(bill: Bill, methods: Methods, received?: Handed) {
+export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
   const { currency, total, rest, balance, finalPayments, changeablePayments, splitGuests, splitPayments } =
     bill;
   const paid = [...changeablePayments, ...splitGuests.flatMap(guest => guest.payments)];
   const due = Math.max(0, balance);
-  const rows = isDivided(bill) ? splitPayments : [];
+  const rows = hasSplitPayment(bill) ? splitPayments : [];
   const method = mainMethod(splitPayments, methods);
-  const isMoved = isReassigned(bill);
+  const isMoved = isPaymentReassigned(bill);
   const last = method ? [{ payment_method_id: method.payment_method_id, amount: isMoved ? rest : due }] : [];
   const single = isMoved ? last : [...paid, ...last];
   const given = rows.length > 0 ? rows.flatMap(row => paymentsOfRow(row, methods)) : single;
   const open = difference(total, sumOf([...finalPayments, ...given]), currency);
-  const payments = withoutChange(given, Math.max(0, -open), methods);
+  const payments = deductChange(given, Math.max(0, -open), methods);
   const takesCash = rows.length === 0 && due > 0 && isCash(method);
   const cash = takesCash && received?.due === due ? received.amount : undefined;
   // An invalid amount (NaN) results in no change.
@@ -127,7 +130,7 @@ export function settle(bill: Bill, methods: Methods, received?: Handed) {
     if (methods.length === 0 && (due > 0 || rows.length > 0 || isMoved)) return 'noMethods';
     if (total <= 0) return 'nothingDue';
     if (rest < 0) return 'counted';
-    if (Number.isNaN(cash) || rows.some(row => faultOf(row, methods))) return 'unfinished';
+    if (Number.isNaN(cash) || rows.some(row => invalidFieldOf(row, methods))) return 'unfinished';
     if (open > 0) return 'short';
     return payments ? undefined : 'tooMuch';
   };
@@ -150,12 +153,12 @@ export function settle(bill: Bill, methods: Methods, received?: Handed) {
 }
 
 /** True if a saved sale is fully paid, so that its changes can be saved without the checkout dialog. */
-export const savesAtOnce = (bill: Bill, methods: Methods) =>
+export const canSkipCheckout = (bill: Bill, methods: Methods) =>
   bill.restoreMovement !== undefined &&
   bill.balance === 0 &&
   !isOnCredit(bill) &&
-  !isDivided(bill) &&
-  !isReassigned(bill) &&
+  !hasSplitPayment(bill) &&
+  !isPaymentReassigned(bill) &&
   !settle(bill, methods).problem;
 
 /** Cash amounts that a customer is likely to hand over: the exact total, and the total rounded up to notes. */

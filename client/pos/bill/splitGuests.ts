@@ -1,5 +1,5 @@
 import { roundMoney, splitAmount } from '../../../shared/amounts.ts';
-import { asWritten, difference } from '../../../shared/money.ts';
+import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { billOf } from './bill.ts';
@@ -16,7 +16,7 @@ export const newGuest = (name: string, amount = ''): SplitGuest => ({
 
 /** Splits an amount equally. Shares have no cents if the company's currency is displayed without them. */
 function equalShares(amount: number, count: number, currency: string): number[] {
-  const smallest = asWritten(0.01, currency) === 0 ? 100 : 1;
+  const smallest = roundToCurrency(0.01, currency) === 0 ? 100 : 1;
   return splitAmount(amount, Array(count).fill(1), cents => Math.floor(cents / smallest) * smallest);
 }
 
@@ -36,7 +36,7 @@ export const isShared = ({ splitGuests, splitSourceKey }: Split, line: CartLine)
   splitGuests.length > 0 && splitSourceKey === line.key;
 
 /** Total that guests have paid for the line that they share. */
-export const guestsPaid = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
+export const totalPaidByGuests = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
   sumOf(splitGuests.flatMap(({ payments }) => payments));
 
 /** Guest with the calculated share, the paid and the open amount. */
@@ -46,13 +46,13 @@ export type Guest = ReturnType<typeof guestsOf>[number];
 export function guestsOf(split: PosTab, currency: string) {
   const { splitGuests } = split;
   const line = sharedLine(split);
-  const worth = line ? asWritten(amountsOf(line).total, currency) : 0;
-  const total = Math.min(worth, billOf(split, currency).balance + guestsPaid(split));
+  const worth = line ? roundToCurrency(amountsOf(line).total, currency) : 0;
+  const total = Math.min(worth, billOf(split, currency).balance + totalPaidByGuests(split));
   // A guest who has paid more than the present share has paid the difference for the others.
   const taken = splitGuests.reduce((sum, guest) => sum + Math.max(shareOf(guest) ?? 0, paidBy(guest)), 0);
   const equal = splitGuests.filter(hasEqualShare);
   const shares = equalShares(Math.max(0, total - taken), equal.length, currency);
-  const unpaid = Math.max(0, total - guestsPaid(split));
+  const unpaid = Math.max(0, total - totalPaidByGuests(split));
   let left = unpaid;
   return splitGuests.map(guest => {
     const share = hasEqualShare(guest) ? shares[equal.indexOf(guest)] : shareOf(guest);

@@ -8,8 +8,8 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import {
   amountsOf,
   type CartLine,
-  fallsShort,
-  hasFaultyPrice,
+  exceedsStock,
+  hasInvalidPrice,
   isMeasured,
   isServiceLine,
   nameOf,
@@ -19,13 +19,13 @@ import {
 import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
-import { settleNumbersFirst } from './useOnceLeft.ts';
+import { commitNumbersFirst } from './useCommitOnBlur.ts';
 
 export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const money = useMoney();
   // Open from the start if the price is missing or invalid, so that the cashier corrects it.
-  const [isOpen, setOpen] = useState(line.unit_price === null || hasFaultyPrice(line));
+  const [isOpen, setOpen] = useState(line.unit_price === null || hasInvalidPrice(line));
   const { quantity, product, presentation } = line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
@@ -47,7 +47,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
           </Badge>
         )}{' '}
         {/* Hidden while the account is charged: if its sale is stored, the stock is already reduced by it. */}
-        {!isLocked && fallsShort(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
+        {!isLocked && exceedsStock(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
       </p>
       <p className="money">
         {line.unit_price === null ? (
@@ -79,7 +79,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             icon={UsersRound}
             label={t(isShared ? 'sale.guests' : 'sale.share')}
             aria-pressed={isShared}
-            {...settleNumbersFirst}
+            {...commitNumbersFirst}
             disabled={isLocked || cart.hasInvalidInput}
             onClick={() => cart.share(line)}
           />

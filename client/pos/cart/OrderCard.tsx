@@ -1,7 +1,7 @@
 import { Check, History, Plus, ShoppingCart } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { isNotStored, whyNotStored } from '../../shell/sending/fate.ts';
-import { forget } from '../../shell/sending/sent.ts';
+import { removeEntry } from '../../shell/outbox/outboxEntries.ts';
+import { explainNotStored, isNotStored } from '../../shell/outbox/requestStatus.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -10,11 +10,11 @@ import { Empty, Notice } from '../../shell/ui/Signs.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isPartPaid } from '../bill/bill.ts';
 import { nameOf } from '../bill/cart.ts';
-import { firstRows, mayDivide } from '../bill/payments.ts';
-import { useLostFocus } from '../useLostFocus.ts';
+import { canSplitPayment, initialPaymentRows } from '../bill/payments.ts';
+import { useFocusFallback } from '../useFocusFallback.ts';
 import { CartLineRow } from './CartLineRow.tsx';
 import type { Cart } from './useCart.ts';
-import { settleNumbersFirst } from './useOnceLeft.ts';
+import { commitNumbersFirst } from './useCommitOnBlur.ts';
 import './cart.css';
 
 interface OrderCardProps {
@@ -33,7 +33,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
-  const fallbackFocus = useLostFocus();
+  const fallbackFocus = useFocusFallback();
   const { active: bill, sent } = tabs;
   const { name, restoreMovement, balance } = bill;
   const { lines, added, isLocked, mayDecrease } = cart;
@@ -56,7 +56,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
   );
   /** Lets the cashier split the payments again that an open register holds for a saved sale. */
   const splitAgain = () => {
-    tabs.edit(tab => ({ ...tab, splitPayments: firstRows(bill), splitTotal: bill.rest }));
+    tabs.edit(tab => ({ ...tab, splitPayments: initialPaymentRows(bill), splitTotal: bill.rest }));
     onOpen('checkout');
   };
   return (
@@ -87,8 +87,8 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
               {t(isPartPaid(restoreMovement) ? 'sale.partPaidNote' : 'sale.restoredNote')}{' '}
               {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
             </p>
-            {bill.changeablePayments.length > 0 && mayDivide(bill) && (
-              <Button {...settleNumbersFirst} disabled={isLocked || !mayCharge} onClick={splitAgain}>
+            {bill.changeablePayments.length > 0 && canSplitPayment(bill) && (
+              <Button {...commitNumbersFirst} disabled={isLocked || !mayCharge} onClick={splitAgain}>
                 {t('sale.changePayment')}
               </Button>
             )}
@@ -98,9 +98,9 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
         {isStored && <Notice tone="good">{t('sale.storedNote')}</Notice>}
         {isToSendAgain && (
           <Notice tone="warn">
-            <strong>{whyNotStored(fate, t)}</strong>
+            <strong>{explainNotStored(fate, t)}</strong>
             <p>{t('sale.notStoredNote')}</p>
-            <Button onClick={() => sent && forget(sent)}>{t('sale.takeBack')}</Button>
+            <Button onClick={() => sent && removeEntry(sent)}>{t('sale.takeBack')}</Button>
           </Notice>
         )}
         {count === 0 ? (
@@ -117,7 +117,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
         <button
           type="button"
           className="charge"
-          {...settleNumbersFirst}
+          {...commitNumbersFirst}
           disabled={isLocked ? !isStored && !isToSendAgain : !mayCharge}
           onClick={onCharge}
         >

@@ -8,7 +8,7 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine, type PriceName } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
-import { useOnceLeft } from './useOnceLeft.ts';
+import { useCommitOnBlur } from './useCommitOnBlur.ts';
 
 interface PricePanelProps {
   line: CartLine;
@@ -62,7 +62,7 @@ function PriceField({ line, cart, name, ...more }: PriceFieldProps) {
     return name === 'discount_rate' && (readAmount(text) ?? 0) > 100 ? t('sale.tooMuchDiscount') : undefined;
   };
   const written = current === null || (isRate && current === 0) ? '' : writeAmount(current);
-  const field = useOnceLeft(line.typed_prices?.[name] ?? written, typed => {
+  const field = useCommitOnBlur(line.typed_prices?.[name] ?? written, typed => {
     const isFaulty = errorOf(typed) !== undefined;
     return cart.applyChange(line, {
       [name]: isFaulty ? defaultValue : (readAmount(typed) ?? defaultValue),

@@ -1,15 +1,15 @@
 import { useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { doubtAbout, writeQuantity } from '../../shell/values/amounts.ts';
+import { ambiguousQuantityError, writeQuantity } from '../../shell/values/amounts.ts';
 import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
-import { useOnceLeft } from './useOnceLeft.ts';
+import { useCommitOnBlur } from './useCommitOnBlur.ts';
 
 /** Keeps invalid text until it is corrected. Until then the order cannot be charged. */
 export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const errorId = useId();
-  const field = useOnceLeft(line.typed_quantity ?? writeQuantity(line.quantity), typed => {
+  const field = useCommitOnBlur(line.typed_quantity ?? writeQuantity(line.quantity), typed => {
     const isEmpty = typed.trim() === '';
     const quantity = isEmpty ? line.quantity : readLineQuantity(line, typed);
     if (quantity === undefined) return cart.applyChange(line, { typed_quantity: typed });
@@ -30,7 +30,9 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
       />
       {line.typed_quantity && (
         <span id={errorId} className="error">
-          {isVolume ? (doubtAbout(line.typed_quantity, t) ?? t('sale.badQuantity')) : t('sale.wholeOnly')}
+          {isVolume
+            ? (ambiguousQuantityError(line.typed_quantity, t) ?? t('sale.badQuantity'))
+            : t('sale.wholeOnly')}
         </span>
       )}
     </>

@@ -4,12 +4,18 @@ import { difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
-import { convertVolume, handyUnit, litre, millilitre, type VolumeUnit } from '../../shell/values/volumes.ts';
+import {
+  convertVolume,
+  inputUnitFor,
+  litre,
+  millilitre,
+  type VolumeUnit,
+} from '../../shell/values/volumes.ts';
 import { Amounts } from '../Amounts.tsx';
 import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
@@ -46,7 +52,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const line = opened.quantity === 0 ? { ...now, quantity: 0 } : now;
   const price = line.unit_price ?? 0;
   const saleUnit = lineVolumeUnit(line) ?? litre;
-  const [entry, setEntry] = useState<Entry>({ mode: 'volume', unit: handyUnit(saleUnit) });
+  const [entry, setEntry] = useState<Entry>({ mode: 'volume', unit: inputUnitFor(saleUnit) });
   const enter = (values: Partial<Entry>) => setEntry({ ...entry, ...values });
   const { mode, amount, unit } = entry;
   const isMoney = mode === 'money';
@@ -78,7 +84,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
       onClose={onClose}
     >
       <div className="whole">
-        <Choice
+        <RadioGroup
           label={t('volumeCalculator.mode')}
           value={mode}
           onChoose={mode => enter({ mode, amount: undefined })}

@@ -1,29 +1,29 @@
 import { useState } from 'react';
-import type { ProductChoice } from '../../catalog/catalog.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isOnCredit, isPartPaid } from '../bill/bill.ts';
 import {
   type CartLine,
-  fallsShort,
-  hasFaultyPrice,
-  isAlike,
+  exceedsStock,
+  hasInvalidInput,
+  hasInvalidPrice,
   isMeasured,
-  isUnclear,
+  isSameProductAndPrice,
   newLine,
   normalizeLineQuantity,
   shortageOf,
 } from '../bill/cart.ts';
-import { changeLine, putIn, takeOut } from '../bill/goods.ts';
+import { addLine, changeLine, removeLine } from '../bill/lineChanges.ts';
 import { emptyAccount } from '../bill/posTab.ts';
 import { isShared } from '../bill/splitGuests.ts';
 import type { Counter } from '../register/register.ts';
-import { type Obstacle, obstacleOf } from './obstacles.ts';
+import { type RefusalReason, refusalReasonOf } from './refusalReasons.ts';
 import { useStock } from './useStock.ts';
 
 /** Dialog that the order needs: to choose a presentation, to measure a quantity, or to split a line among guests. */
-export type CartQuestion =
+export type CartDialog =
   { dialog: 'presentations'; product: ProductChoice } | { dialog: 'volume' | 'split'; line: CartLine };
 
 interface CartOptions {
@@ -31,7 +31,7 @@ interface CartOptions {
   counter: Counter;
   /** True while the account is being charged, and until the result is known. */
   isLocked: boolean;
-  onOpen: (question: CartQuestion) => void;
+  onOpen: (question: CartDialog) => void;
 }
 
 export type Cart = ReturnType<typeof useCart>;
@@ -46,8 +46,8 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const measure = (line: CartLine) => onOpen({ dialog: 'volume', line });
   /** Removing a line that cannot be sold needs no permission: it was never paid, and would block the order. */
   const refusalOf = (line: CartLine, values: Partial<CartLine>) =>
-    obstacleOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
-  const refuse = (reason: Obstacle, line: CartLine) =>
+    refusalReasonOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
+  const refuse = (reason: RefusalReason, line: CartLine) =>
     toastService.error(
       t(reason === 'quantityNeeds' ? 'sale.insufficientStock' : 'sale.keepsUnits'),
       t(`sale.${reason}`, { ...shortageOf(line), count: line.restored_quantity }),
@@ -58,27 +58,29 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     const refusal = refusalOf(line, values);
     if (refusal) refuse(refusal, { ...line, ...values });
     else
-      tabs.edit(tab => (values.quantity === 0 ? takeOut(tab, line.key) : changeLine(tab, line.key, values)));
+      tabs.edit(tab =>
+        values.quantity === 0 ? removeLine(tab, line.key) : changeLine(tab, line.key, values),
+      );
     return !refusal;
   };
   const problemOf = (line: CartLine) => {
     const { name: product } = line.product;
     if (line.typed_quantity) return t('sale.badQuantityNote', { product });
-    if (hasFaultyPrice(line)) return t('sale.badPriceNote', { product });
+    if (hasInvalidPrice(line)) return t('sale.badPriceNote', { product });
     if (line.unit_price === null) return t('sale.noPriceNote', { product });
     if (isGone(line) && !line.restored_quantity) return t('sale.isGone', { product });
-    if (!fallsShort(line)) return undefined;
+    if (!exceedsStock(line)) return undefined;
     return `${t('sale.shortage', shortageOf(line))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
   };
   const add = (line: CartLine) => {
-    const known = lines.find(each => isAlike(each, line));
+    const known = lines.find(each => isSameProductAndPrice(each, line));
     if (known && isMeasured(known)) return measure(known);
     const next = known ? { ...known, quantity: known.quantity + 1 } : line;
-    if (fallsShort(next)) {
+    if (exceedsStock(next)) {
       const reason = known ? 'sale.onlyLeft' : 'sale.presentationNeeds';
       return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
     }
-    tabs.edit(tab => putIn(tab, line));
+    tabs.edit(tab => addLine(tab, line));
     setAdded({ ...next, key: line.key });
     // Measured from 0, so that a first quantity below 1 does not count as a reduction.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 });
@@ -105,7 +107,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
       !isLocked &&
       (line.restored_quantity === undefined || (mayDecrease && !isPartPaid(active.restoreMovement))),
     /** True if a field shows an invalid number, which the total ignores. */
-    hasInvalidInput: lines.some(isUnclear),
+    hasInvalidInput: lines.some(hasInvalidInput),
     /** True if guests share the line. */
     isShared: (line: CartLine) => isShared(active, line),
     /** False for a line with a sold quantity, which is already paid. */

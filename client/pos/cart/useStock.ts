@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type RequestError, request } from '../../shell/session/api.ts';
-import { asOnShelf, type CartLine, isServiceLine } from '../bill/cart.ts';
+import { type CartLine, isServiceLine, withCurrentStock } from '../bill/cart.ts';
 import { useShelf } from '../picker/shelf.ts';
 import type { Counter } from '../register/register.ts';
 
@@ -21,7 +21,9 @@ export function useStock(ordered: readonly CartLine[], { locationId, may }: Coun
     },
     enabled: missing.length > 0 && !may('cart.quantity.decrease'),
   });
-  const lines = shelf.data ? ordered.map(line => asOnShelf(line, onShelf.get(line.product_id))) : ordered;
+  const lines = shelf.data
+    ? ordered.map(line => withCurrentStock(line, onShelf.get(line.product_id)))
+    : ordered;
   return {
     lines,
     /** True if the product was deleted. Services never sell out, so a missing one was deleted. */

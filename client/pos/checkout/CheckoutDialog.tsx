@@ -6,7 +6,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type Bill, type BillDialogProps, isOnCredit } from '../bill/bill.ts';
-import { type Handed, isDivided, newSplitPayment, settle } from '../bill/payments.ts';
+import { hasSplitPayment, newSplitPayment, type ReceivedCash, settle } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
@@ -31,14 +31,14 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const { total, restoreMovement: saved, splitGuests } = bill;
   const { t } = useTexts();
   const money = useMoney();
-  const [received, setReceived] = useState<Handed>();
+  const [received, setReceived] = useState<ReceivedCash>();
   /** Why the order cannot be charged now. Other terminals may sell the stock while this dialog is open. */
   const obstacle = cart.isVerifying ? t('checkout.verifying') : cart.problem;
   const settlement = settle(bill, methods, received);
   const { method, due, missing, change, problem } = settlement;
   const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
     // Splitting the payments of a saved sale again implies the choice to pay.
-    const isChosen = saved && isDivided(bill);
+    const isChosen = saved && hasSplitPayment(bill);
     return hasChoice(bill, due) && !isChosen ? 'choice' : 'pay';
   });
   const [isReminding, remind] = useState(false);
@@ -64,7 +64,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
 
   /** Starts with a single payment, so that a split that was given up does not return. */
   const payBill = () => {
-    if (isDivided(bill))
+    if (hasSplitPayment(bill))
       onEdit(tab => ({ ...tab, splitPayments: [newSplitPayment(method?.payment_method_id)] }));
     goTo('pay');
   };
@@ -92,7 +92,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     <CheckoutStep
       total={total}
       // Money that was received before is here already. The rest of such a bill stays missing until it is charged.
-      missing={step === 'pay' && (isPaidAtOnce || isDivided(bill)) ? missing : due}
+      missing={step === 'pay' && (isPaidAtOnce || hasSplitPayment(bill)) ? missing : due}
       change={step === 'pay' ? change : 0}
       submit={submitButtons[step]}
       onClose={onClose}

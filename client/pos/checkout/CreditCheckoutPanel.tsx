@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { ContactModal } from '../../catalog/ContactModal.tsx';
-import type { Contact } from '../../catalog/catalog.ts';
+import type { Contact } from '../../catalog/catalogTypes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

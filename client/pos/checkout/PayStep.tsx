@@ -2,14 +2,14 @@ import type { ReactNode } from 'react';
 import { roundMoney } from '../../../shared/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import {
-  firstRows,
-  isDivided,
-  isReassigned,
-  mayDivide,
+  canSplitPayment,
+  hasSplitPayment,
+  initialPaymentRows,
+  isPaymentReassigned,
   newSplitPayment,
   type Settlement,
 } from '../bill/payments.ts';
@@ -34,18 +34,18 @@ export function PayStep(props: PayStepProps) {
   const money = useMoney();
   const { method, due, missing, change, problem } = settlement;
   const single = newSplitPayment(method?.payment_method_id);
-  const isSplit = isDivided(bill);
+  const isSplit = hasSplitPayment(bill);
   const pay = (...splitPayments: SplitPayment[]) =>
     onEdit(tab => ({ ...tab, splitPayments, splitTotal: bill.rest }));
   return (
     <>
       <div className="line">
         {back}
-        {mayDivide(bill) && (
-          <Choice
+        {canSplitPayment(bill) && (
+          <RadioGroup
             label={t('checkout.title')}
             value={isSplit ? 'divided' : 'single'}
-            onChoose={way => pay(...(way === 'divided' ? firstRows(bill, method) : [single]))}
+            onChoose={way => pay(...(way === 'divided' ? initialPaymentRows(bill, method) : [single]))}
             options={MODES.map(value => ({ value, text: t(`checkout.${value}`) }))}
           />
         )}
@@ -59,7 +59,7 @@ export function PayStep(props: PayStepProps) {
           onChange={rows => pay(...rows)}
         />
       ) : (
-        (due > 0 || isReassigned(bill)) && (
+        (due > 0 || isPaymentReassigned(bill)) && (
           <SinglePayment
             methods={methods}
             settlement={settlement}

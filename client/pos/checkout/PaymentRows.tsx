@@ -1,17 +1,17 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { roundMoney } from '../../../shared/amounts.ts';
-import type { SessionMethod } from '../../operations/openRegister.ts';
+import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { faultOf, findMethod, newSplitPayment } from '../bill/payments.ts';
+import { findMethod, invalidFieldOf, newSplitPayment } from '../bill/payments.ts';
 import type { SplitPayment } from '../bill/posTab.ts';
-import { MethodField } from '../register/MethodField.tsx';
+import { PaymentMethodField } from '../register/PaymentMethodField.tsx';
 
 interface PaymentRowsProps {
   rows: readonly SplitPayment[];
-  methods: readonly SessionMethod[];
+  methods: readonly SessionPaymentMethod[];
   /** Amount that the rows leave unpaid; negative if they exceed the bill. */
   open: number;
   onChange: (rows: SplitPayment[]) => void;
@@ -38,14 +38,14 @@ function PaymentRow(props: PaymentRowsProps & { row: SplitPayment; number: numbe
   const { rows, methods, open, onChange, row, number } = props;
   const { t } = useTexts();
   const method = findMethod(methods, row.payment_method_id);
-  const invalidField = faultOf(row, methods);
+  const invalidField = invalidFieldOf(row, methods);
   const change = (values: Partial<SplitPayment>) =>
     onChange(rows.map(each => (each === row ? { ...row, ...values } : each)));
   const fill = () =>
     change({ amount: writeAmount(Math.max(0, roundMoney(open + (readAmount(row.amount) ?? 0)))) });
   return (
     <div className="payment-row">
-      <MethodField
+      <PaymentMethodField
         label={`#${number} ${t('checkout.method')}`}
         methods={methods}
         method={method}

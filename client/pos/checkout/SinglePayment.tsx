@@ -1,14 +1,14 @@
-import type { SessionMethod } from '../../operations/openRegister.ts';
+import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { isCash, quickAmounts, type Settlement } from '../bill/payments.ts';
 
 interface SinglePaymentProps {
-  methods: readonly SessionMethod[];
+  methods: readonly SessionPaymentMethod[];
   settlement: Settlement;
   /** Receives the cash from the customer, which only serves to calculate the change. */
   onReceive: (cash: number | undefined) => void;
@@ -23,7 +23,7 @@ export function SinglePayment(props: SinglePaymentProps) {
   const money = useMoney();
   const isTooLittle = back < 0;
   const choice = (
-    <Choice
+    <RadioGroup
       look="methods"
       label={t('checkout.method')}
       value={`${method?.payment_method_id}`}

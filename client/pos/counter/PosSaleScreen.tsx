@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
-import { Outdated } from '../../shell/records/Outdated.tsx';
-import { SentRequests } from '../../shell/sending/SentRequests.tsx';
-import { newSent } from '../../shell/sending/sent.ts';
+import { OutboxNotice } from '../../shell/outbox/OutboxNotice.tsx';
+import { createEntry } from '../../shell/outbox/outboxEntries.ts';
+import { OutdatedNotice } from '../../shell/records/OutdatedNotice.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -13,21 +13,21 @@ import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
-import { savesAtOnce, settle } from '../bill/payments.ts';
+import { canSkipCheckout, settle } from '../bill/payments.ts';
 import { hasData } from '../bill/posTab.ts';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import { ProductPicker } from '../picker/ProductPicker.tsx';
-import { ClosedRegister } from '../register/ClosedRegister.tsx';
 import { GoneTerminal } from '../register/GoneTerminal.tsx';
+import { RegisterClosedNotice } from '../register/RegisterClosedNotice.tsx';
 import { useCounter } from '../register/register.ts';
-import { useDuties } from '../useDuties.ts';
+import { useManualSteps } from '../useManualSteps.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
-import { TerminalSwitch } from './TerminalSwitch.tsx';
+import { TerminalSwitchBlockedDialog } from './TerminalSwitchBlockedDialog.tsx';
 import { useOpenDialog } from './useOpenDialog.ts';
-import { useRegisterDoor } from './useRegisterDoor.ts';
+import { useRegisterPrompt } from './useRegisterPrompt.ts';
 import { useScanner } from './useScanner.ts';
 import '../sale.css';
 
@@ -37,7 +37,7 @@ export default function PosSaleScreen() {
   const navigate = useNavigate();
   const { t } = useTexts();
   const money = useMoney();
-  const manualStepsOf = useDuties();
+  const manualStepsOf = useManualSteps();
   const [showsTabs, setShowsTabs] = useState(false);
 
   const counter = useCounter(terminalId);
@@ -51,7 +51,7 @@ export default function PosSaleScreen() {
   const { restoreMovement } = active;
   const reopened = useReopenedSale(tabs);
   const { open, show, close } = useOpenDialog(tabs);
-  const promptRegister = useRegisterDoor(counter, show);
+  const promptRegister = useRegisterPrompt(counter, show);
   // Change due, displayed until the next order begins: the customer may still wait for it when the receipt is closed.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
   const hasNextOrder = change.accountId !== active.id || tabs.tabs.some(hasData);
@@ -71,7 +71,7 @@ export default function PosSaleScreen() {
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
-  const isSaved = savesAtOnce(active, counter.methods);
+  const isSaved = canSkipCheckout(active, counter.methods);
   const mayCharge =
     maySell &&
     cart.lines.length > 0 &&
@@ -88,7 +88,7 @@ export default function PosSaleScreen() {
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
     const account = { id: active.id, terminalId, changeDue: 'change' in how ? how.change : 0 };
     const title = `${active.name} · ${money(active.total)}`;
-    return charge(active, newSent({ ...saleRequest(active, place, how), title, account }));
+    return charge(active, createEntry({ ...saleRequest(active, place, how), title, account }));
   };
 
   return (
@@ -107,8 +107,8 @@ export default function PosSaleScreen() {
           else show({ dialog: 'checkout' });
         }}
       >
-        <Outdated />
-        <SentRequests
+        <OutdatedNotice />
+        <OutboxNotice
           except={busyAccountId ?? active.id}
           dutiesOf={manualStepsOf}
           onShow={(account, sent) => {
@@ -125,14 +125,14 @@ export default function PosSaleScreen() {
         {reopened.error && !reopened.data && <Failure of={reopened} />}
         {!maySell && <Notice tone="warn">{t('sale.mayNotSell')}</Notice>}
         {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
-        {counter.isReady && !session && <ClosedRegister counter={counter} onOpen={promptRegister} />}
+        {counter.isReady && !session && <RegisterClosedNotice counter={counter} onOpen={promptRegister} />}
       </OrderCard>
       <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={cart.pick} />
 
       {open && (
         <SaleDialogs {...{ open, terminalId, counter, tabs, cart }} onCharge={chargeActive} onClose={close} />
       )}
-      <TerminalSwitch tabs={tabs.tabs} counter={counter} onClear={cart.clear} />
+      <TerminalSwitchBlockedDialog tabs={tabs.tabs} counter={counter} onClear={cart.clear} />
     </div>
   );
 }

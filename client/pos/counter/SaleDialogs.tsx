@@ -1,7 +1,7 @@
-import { useSent } from '../../shell/sending/sent.ts';
+import { useOutboxEntries } from '../../shell/outbox/outboxEntries.ts';
 import type { Charge } from '../account/saleRequests.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
-import { guestsPaid, isShared } from '../bill/splitGuests.ts';
+import { isShared, totalPaidByGuests } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { VolumeCalculatorDialog } from '../cart/VolumeCalculatorDialog.tsx';
 import { CheckoutDialog } from '../checkout/CheckoutDialog.tsx';
@@ -30,10 +30,10 @@ export function SaleDialogs(props: SaleDialogsProps) {
   const { open, terminalId, counter, tabs, cart, onCharge, onClose } = props;
   const { session, methods, may } = counter;
   const bill = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
-  const unanswered = useSent()
+  const unanswered = useOutboxEntries()
     .filter(({ account, fate }) => account?.terminalId === terminalId && fate.state !== 'stored')
     .map(({ title }) => title);
-  const paidByGuests = tabs.tabs.reduce((sum, tab) => sum + guestsPaid(tab), 0);
+  const paidByGuests = tabs.tabs.reduce((sum, tab) => sum + totalPaidByGuests(tab), 0);
   switch (open.dialog) {
     case 'opening':
       return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;

@@ -2,7 +2,7 @@ import { ArrowLeft, LayoutGrid, Plus, Wallet, X } from 'lucide-react';
 import { ReloadButton } from '../../shell/start/ReloadButton.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
+import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import type { Cart } from '../cart/useCart.ts';
 import type { Counter } from '../register/register.ts';
@@ -39,17 +39,17 @@ export function SaleHeader(props: SaleHeaderProps) {
         <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
         <span className="count">{tabs.tabs.length}</span>
       </Button>
-      <WordButton kind="quiet" icon={Plus} label={t('sale.newTab')} onClick={addTab}>
+      <ResponsiveButton kind="quiet" icon={Plus} label={t('sale.newTab')} onClick={addTab}>
         {t('sale.tab')}
-      </WordButton>
-      <WordButton
+      </ResponsiveButton>
+      <ResponsiveButton
         kind="quiet"
         icon={Wallet}
         // Neutral label until it is known whether the register is open.
         {...(isReady ? register : { label: t('register.columns.name'), isBusy: reading.isFetching })}
         onClick={onRegister}
       />
-      <WordButton
+      <ResponsiveButton
         kind="quiet"
         tone="bad"
         icon={X}

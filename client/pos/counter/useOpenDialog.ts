@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
-import { isUnclear } from '../bill/cart.ts';
-import type { CartQuestion } from '../cart/useCart.ts';
+import { hasInvalidInput } from '../bill/cart.ts';
+import type { CartDialog } from '../cart/useCart.ts';
 
 /** Dialog of the sale screen, with its data. */
 export type OpenDialog =
   | { dialog: 'opening' | 'products' | 'checkout' }
   | { dialog: 'closing'; sessionId: number }
-  | CartQuestion
+  | CartDialog
   | { dialog: 'receipt'; saleId: number; changeDue: number; notice: string };
 
 /**
@@ -21,7 +21,7 @@ export function useOpenDialog({ active, sent }: SaleTabs) {
   const isLineGone = open && 'line' in open && !active.lines.some(({ key }) => key === open.line.key);
   // Another window may have typed an invalid number, which has to be corrected before charging or splitting.
   const hasInvalidNumber =
-    open && ['checkout', 'split'].includes(open.dialog) && active.lines.some(isUnclear);
+    open && ['checkout', 'split'].includes(open.dialog) && active.lines.some(hasInvalidInput);
   if (isAboutAccount && (open.accountId !== active.id || sent || isLineGone || hasInvalidNumber))
     setOpen(undefined);
   return {

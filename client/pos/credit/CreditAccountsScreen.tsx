@@ -1,16 +1,16 @@
 import { HandCoins } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { CreditClient, type OpenCredit } from './CreditClient.tsx';
 import { CreditClients } from './CreditClients.tsx';
 import { CreditHistory } from './CreditHistory.tsx';
-import { ACCOUNTS, type CreditAccount, type Debts } from './debts.ts';
+import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type DebtTotals } from './debts.ts';
+import { type CreditDialog, UnpaidSales } from './UnpaidSales.tsx';
 import './credit.css';
 
 interface Chosen {
@@ -23,14 +23,17 @@ interface Chosen {
 export default function CreditAccountsScreen() {
   const { t } = useTexts();
   const [chosen, setChosen] = useState<Chosen>();
-  const [open, setOpen] = useState<OpenCredit>();
+  const [open, setOpen] = useState<CreditDialog>();
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
     setChosen({ account });
     // On phones the details are below the list.
     details.current?.scrollIntoView({ block: 'nearest' });
   };
-  const list = useList<CreditAccount>(ACCOUNTS, { parameters: { sortBy: 'balance' }, pageSize: 10 });
+  const list = useList<CreditAccount>(CREDIT_ACCOUNTS_PATH, {
+    parameters: { sortBy: 'balance' },
+    pageSize: 10,
+  });
   const { data: accounts = [], isPlaceholderData } = list.rows;
   const [first] = accounts;
   const { text: search } = list.search;
@@ -49,7 +52,7 @@ export default function CreditAccountsScreen() {
           <CreditClients list={list} chosen={account} onChoose={choose} />
         </div>
         <div ref={details}>
-          {account && <CreditClient key={account.client_id} account={account} open={open} onOpen={setOpen} />}
+          {account && <UnpaidSales key={account.client_id} account={account} open={open} onOpen={setOpen} />}
           {!account && list.rows.data && list.isNarrowed && (
             <section className="card">
               <Empty icon={HandCoins} title={t('creditAccounts.choose')} />
@@ -65,7 +68,7 @@ export default function CreditAccountsScreen() {
 function DebtFigures() {
   const { t } = useTexts();
   const money = useMoney();
-  const { data, error } = useReading<Debts>(`${ACCOUNTS}/totals`);
+  const { data, error } = useApiQuery<DebtTotals>(`${CREDIT_ACCOUNTS_PATH}/totals`);
   return (
     <Figures
       hasFailed={error !== null}

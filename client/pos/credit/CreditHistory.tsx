@@ -4,14 +4,14 @@ import { useList } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CreditInvoice } from './CreditInvoice.tsx';
-import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
+import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 
 const MODES = ['person', 'all'] as const;
 
@@ -22,7 +22,7 @@ export function CreditHistory({ account }: { account: CreditAccount }) {
   const timeOf = useSaleTime();
   const [mode, setMode] = useState<(typeof MODES)[number]>('person');
   const [viewed, view] = useState<number>();
-  const list = useList<CreditSale>(`${ACCOUNTS}/history`, {
+  const list = useList<CreditSale>(`${CREDIT_ACCOUNTS_PATH}/history`, {
     parameters: { sortBy: 'sale_id', client_id: mode === 'person' ? account.client_id : undefined },
     pageSize: 10,
   });
@@ -36,7 +36,7 @@ export function CreditHistory({ account }: { account: CreditAccount }) {
       list={list}
       note={t('creditAccounts.historyNote')}
       tools={
-        <Choice
+        <RadioGroup
           label={t('creditAccounts.historyTitle')}
           value={mode}
           onChoose={setMode}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { writeClock } from '../../shell/values/times.ts';
+import { formatShopTime } from '../../shell/values/times.ts';
 import type { CreditSale } from './debts.ts';
 
 interface CreditInvoiceProps {
@@ -16,7 +16,7 @@ export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
   const { t, language } = useTexts();
   const money = useMoney();
   const writeDate = useDate();
-  const dayOf = (time: string) => `${writeClock(time, 'weekday', language)} ${writeDate(time)}`;
+  const dayOf = (time: string) => `${formatShopTime(time, 'weekday', language)} ${writeDate(time)}`;
   return (
     <>
       <strong>{sale.invoice_number}</strong> {children}

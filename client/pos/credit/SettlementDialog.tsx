@@ -3,9 +3,9 @@ import { useState } from 'react';
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
-import { useChange } from '../../shell/records/changes.ts';
-import { type Reading, together } from '../../shell/records/lists.ts';
-import { SentRequests } from '../../shell/sending/SentRequests.tsx';
+import { OutboxNotice } from '../../shell/outbox/OutboxNotice.tsx';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { combineQueries, type QueryState } from '../../shell/records/lists.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -14,15 +14,15 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { DeadEnd } from '../DeadEnd.tsx';
+import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 import type { CreditSale } from './debts.ts';
-import { useTill } from './useTill.tsx';
+import { useSettlementRegister } from './useSettlementRegister.tsx';
 
 interface SettlementDialogProps {
   clientId: number;
   client: string;
   /** All unpaid sales of the client. */
-  credits: Reading<CreditSale[]>;
+  credits: QueryState<CreditSale[]>;
   /** Invoice number of the sale to pay; undefined to pay all unpaid sales. */
   invoice?: string;
   onClose: () => void;
@@ -40,14 +40,14 @@ export function SettlementDialog(props: SettlementDialogProps) {
   // The debt when the dialog opened. Payments received elsewhere since are shown to the cashier.
   const [owed] = useState(balance);
   const taken = roundMoney(owed - balance);
-  const { reading, hasRegister, register, method, fields } = useTill(sales);
+  const { reading, hasRegister, register, method, fields } = useSettlementRegister(sales);
 
   /** Undefined until an amount is typed: the payment is then for the whole present debt. */
   const [typed, type] = useState<number>();
   const amount = typed ?? balance;
   const isTooMuch = difference(amount, balance, currency) > 0;
 
-  const paying = useChange<void>({
+  const paying = useOutboxMutation<void>({
     change: () => ({
       method: 'POST',
       path,
@@ -74,14 +74,14 @@ export function SettlementDialog(props: SettlementDialogProps) {
       title={t('settlement.title')}
       note={t('settlement.note')}
       submit={t(isSending ? 'settlement.sending' : 'settlement.confirm')}
-      record={together(credits, reading)}
+      record={combineQueries(credits, reading)}
       isReady={Boolean(register && method && amount && !isTooMuch)}
       saving={paying}
       onSubmit={() => paying.mutate()}
       onClose={onClose}
     >
       {/* An earlier request may be the same payment. Its result has to be known before the cashier pays again. */}
-      <SentRequests about={path} except={paying.sentId} />
+      <OutboxNotice about={path} except={paying.sentId} />
       <dl className="tray whole">
         <dt className="note">{t('creditAccounts.balance')}</dt>
         <dd className="title strong">{money(balance)}</dd>
@@ -127,7 +127,7 @@ function NoRegister({ sale }: { sale: CreditSale | undefined }) {
   const mayOpen = usePermissions().hasPermission('posRegisterSessions', 'create');
   const to = sale?.terminal_id ? `/pos-sale/${sale.terminal_id}` : '/pos-terminals';
   return (
-    <DeadEnd
+    <EmptyStateWithLink
       icon={LockKeyhole}
       title="settlement.noRegister"
       note="settlement.noRegisterNote"

@@ -4,15 +4,15 @@ import type {
   listOpenCredits,
 } from '../../../server/services/sales/creditAccounts.ts';
 import type { listOpenRegisters } from '../../../server/services/terminals/openRegisters.ts';
-import type { Answer } from '../../shell/records/served.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 
 export type { CreditAccount };
-export type Debts = Answer<typeof getDebtTotals>;
+export type DebtTotals = Answer<typeof getDebtTotals>;
 export type CreditSale = Answer<typeof listOpenCredits>[number];
-export type OpenRegister = Answer<typeof listOpenRegisters>[number];
+export type SettlementRegister = Answer<typeof listOpenRegisters>[number];
 
-export const ACCOUNTS = '/credit-accounts';
+export const CREDIT_ACCOUNTS_PATH = '/credit-accounts';
 
 /** Name of a client. Sales without a client have the id 0 or null; a deleted client keeps its id. */
 export const creditClientName = (id: number | null, name: string | null, t: Translate) =>

@@ -1,24 +1,24 @@
-import { useChange } from '../../shell/records/changes.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useRecord } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
 import type { PosSale } from '../sale.ts';
-import { type ChangedSale, useDuties } from '../useDuties.ts';
+import { type ChangedSale, useManualSteps } from '../useManualSteps.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 
 /** Cancels a sale after a confirmation. If manual steps remain, it stays open and shows them. */
 export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: () => void }) {
   const { t } = useTexts();
   const money = useMoney();
-  const manualStepsOf = useDuties();
+  const manualStepsOf = useManualSteps();
   const timeOf = useSaleTime();
   const { invoice_number, client, sale_date, total_amount } = sale;
   // Read again, because another terminal may have taken more money since the list was read.
   const { data: current } = useRecord<PosSale>('/pos-sales', sale.sale_id);
   const [refundNote] = manualStepsOf({ ...current, status: 'CANCELLED' });
-  const cancelling = useChange<void, ChangedSale>({
+  const cancelling = useOutboxMutation<void, ChangedSale>({
     change: () => ({ method: 'POST', path: `/pos-sales/${sale.sale_id}/cancel` }),
     title: `${t('posOrders.cancelSale')}: ${invoice_number} · ${money(total_amount)}`,
     done: t('posOrders.saleCancelled'),

@@ -1,11 +1,11 @@
 import { Ban, Eye, HandCoins, Pencil, Printer, ReceiptText, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { Terminal } from '../../operations/terminals.ts';
-import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
+import type { Terminal } from '../../operations/terminalTypes.ts';
+import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilterButton.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { hasFullAccess } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useSession } from '../../shell/session/session.ts';
@@ -18,7 +18,7 @@ import { Empty } from '../../shell/ui/Signs.tsx';
 import { ReceiptPrintDialog } from '../receipt/ReceiptPrintDialog.tsx';
 import type { PosSale } from '../sale.ts';
 import { CancelSaleDialog } from './CancelSaleDialog.tsx';
-import { isCancelled, isFound, NEWEST, posOrderFilterFields, reopeningOf } from './orders.ts';
+import { isCancelled, isFound, MAX_NEWEST_SALES, posOrderFilterFields, reopenModeOf } from './orders.ts';
 import { PosOrdersSummary } from './PosOrdersSummary.tsx';
 import { PosSaleViewModal } from './PosSaleViewModal.tsx';
 import { useOrderColumns } from './useOrderColumns.tsx';
@@ -37,7 +37,7 @@ export default function PosOrdersScreen() {
   const { t } = useTexts();
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
-  const newest = useReading<PosSale[]>(`${PATH}?page=1&limit=${NEWEST}`);
+  const newest = useApiQuery<PosSale[]>(`${PATH}?page=1&limit=${MAX_NEWEST_SALES}`);
   const filter = useQueryFilter(posOrderFilterFields(t), newest);
   const list = useList<PosSale>(PATH, {
     parameters: { sortBy: 'sale_id' },
@@ -95,7 +95,7 @@ function useOrderActions(onOpen: (open: Open) => void) {
   const user = useSession()?.user;
   const mayCancel = user !== undefined && hasFullAccess(user);
   const rights = useRights('posOrders', { withCashiers: true, offers: ['posTerminals'] });
-  const terminals = useReading<Pick<Terminal, 'terminal_id'>[]>('/pos-terminals/dropdown/all', {
+  const terminals = useApiQuery<Pick<Terminal, 'terminal_id'>[]>('/pos-terminals/dropdown/all', {
     enabled: rights.update,
   });
   /** Needs access to the sale's terminal, and for a cancelled sale the permission to create: it opens as a new one. */
@@ -111,7 +111,7 @@ function useOrderActions(onOpen: (open: Open) => void) {
   };
   return (sale: PosSale) => {
     const open = (dialog: Open['dialog']) => () => onOpen({ dialog, sale });
-    const reopenMode = mayReopen(sale) && reopeningOf(sale);
+    const reopenMode = mayReopen(sale) && reopenModeOf(sale);
     return [
       { icon: Eye, label: t('common.view'), onChoose: open('view') },
       { icon: Printer, label: t('posOrders.print'), onChoose: open('print') },

@@ -1,14 +1,14 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import type { PosSale } from '../sale.ts';
-import { isCancelled, NEWEST } from './orders.ts';
+import { isCancelled, MAX_NEWEST_SALES } from './orders.ts';
 
 interface PosOrdersSummaryProps {
-  sales: Reading<PosSale[]>;
+  sales: QueryState<PosSale[]>;
   isFiltered: boolean;
 }
 
@@ -27,7 +27,7 @@ export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
         {
           label: t(isFiltered ? 'posOrders.figures.filtered' : 'posOrders.figures.all'),
           value: count(sales.data),
-          note: t('posOrders.figures.newest', { count: NEWEST }),
+          note: t('posOrders.figures.newest', { count: MAX_NEWEST_SALES }),
         },
         { label: t('posOrders.figures.paid'), value: countOf('PAID') },
         { label: t('posOrders.figures.pending'), value: countOf('PENDING') },

@@ -1,11 +1,11 @@
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
-import { plainText } from '../../shell/values/plainText.ts';
+import { foldText } from '../../shell/values/foldText.ts';
 import { isSettledCredit } from '../account/restoredSale.ts';
 import type { PosSale } from '../sale.ts';
 
 /** Number of sales that are summarized and can be filtered. The server returns no more at once. */
-export const NEWEST = 100;
+export const MAX_NEWEST_SALES = 100;
 
 export const cashierOf = ({ cashier }: PosSale) => cashier?.full_name || cashier?.username;
 
@@ -15,7 +15,7 @@ export const isCancelled = ({ status }: Pick<PosSale, 'status'>) => status === '
  * How the sale screen reopens a saved sale. `collect` is for a partly paid sale on credit, to receive the rest. False
  * if the terminal is gone, and for a sale that was paid on account, which can no longer be changed.
  */
-export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | false {
+export function reopenModeOf(sale: PosSale): 'edit' | 'collect' | 'restore' | false {
   const { terminal, is_terminal_gone, payment_status, payments } = sale;
   if (!terminal || is_terminal_gone) return false;
   if (isCancelled(sale)) return 'restore';
@@ -51,5 +51,5 @@ export const paymentText = (payment_status: PosSale['payment_status']) =>
 export function isFound(sale: PosSale, search: string): boolean {
   const { invoice_number, location, terminal, client } = sale;
   const texts = [invoice_number, location?.name, terminal?.terminal_name, client?.name, cashierOf(sale)];
-  return plainText(texts.join('\n')).includes(plainText(search));
+  return foldText(texts.join('\n')).includes(foldText(search));
 }

@@ -1,21 +1,21 @@
 import { Package, PackageOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { ProductChoice } from '../../catalog/catalog.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { type useSearchField, withQuery } from '../../shell/records/lists.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { DeadEnd } from '../DeadEnd.tsx';
+import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 
 /** Empty state for a location without products to sell: the shop has none yet, or none of them is in stock there. */
 export function EmptyShelf() {
   const mayAddProducts = useRights('products').create;
-  const { data: products, isPending } = useReading<unknown[]>('/products?limit=1');
+  const { data: products, isPending } = useApiQuery<unknown[]>('/products?limit=1');
   if (isPending) return null;
   return products?.length === 0 ? (
-    <DeadEnd
+    <EmptyStateWithLink
       icon={Package}
       title="productPicker.noProducts"
       note="productPicker.noProductsNote"
@@ -32,10 +32,10 @@ interface NoSearchResultsProps {
 }
 
 /** Empty state of a search. Names matching products that are only out of stock, so that they are not created again. */
-export function NotOnShelf({ search: { typed, text }, shelf }: NoSearchResultsProps) {
+export function NoSearchResults({ search: { typed, text }, shelf }: NoSearchResultsProps) {
   const { t } = useTexts();
   const address = withQuery('/products', { search: text, limit: 5 });
-  const { data = [], isLoading } = useReading<ProductChoice[]>(address, { enabled: text !== '' });
+  const { data = [], isLoading } = useApiQuery<ProductChoice[]>(address, { enabled: text !== '' });
   if (isLoading || typed.trim() !== text) return null;
   const missing = data.filter(({ product_id }) => !shelf.some(product => product.product_id === product_id));
   if (missing.length === 0) return <Empty icon={Package} title={t('productPicker.none')} />;
@@ -45,13 +45,13 @@ export function NotOnShelf({ search: { typed, text }, shelf }: NoSearchResultsPr
 function NoStock({ children }: { children?: ReactNode }) {
   const mayAddStock = usePermissions().hasPermission('stockMovement', 'read');
   return (
-    <DeadEnd
+    <EmptyStateWithLink
       icon={PackageOpen}
       title="productPicker.noStock"
       note="productPicker.noneNote"
       link={mayAddStock && { to: '/stock-movements', text: 'productPicker.addStock' }}
     >
       {children}
-    </DeadEnd>
+    </EmptyStateWithLink>
   );
 }

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import type { OfferedPresentation, ProductChoice } from '../../catalog/catalog.ts';
+import type { OfferedPresentation, ProductChoice } from '../../catalog/catalogTypes.ts';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

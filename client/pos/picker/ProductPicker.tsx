@@ -1,14 +1,14 @@
 import { Package } from 'lucide-react';
 import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
-import type { ProductChoice } from '../../catalog/catalog.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { useSearchField } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
-import { useDrawnRows } from '../../shell/ui/useDrawnRows.tsx';
-import { plainText } from '../../shell/values/plainText.ts';
+import { useInfiniteScroll } from '../../shell/ui/useInfiniteScroll.tsx';
+import { foldText } from '../../shell/values/foldText.ts';
 import { CategoryFilter } from './CategoryFilter.tsx';
-import { EmptyShelf, NotOnShelf } from './EmptyShelf.tsx';
+import { EmptyShelf, NoSearchResults } from './EmptyShelf.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
 import { useShelf } from './shelf.ts';
 import './picker.css';
@@ -36,7 +36,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
   const categories = useMemo(() => categoriesOf(shelf.data ?? []), [shelf.data]);
   // A category disappears from the filter with its last product. Still selected, it would hide all other products.
   if (category && !categories.includes(category)) choose('');
-  const text = useDeferredValue(plainText(search.typed));
+  const text = useDeferredValue(foldText(search.typed));
   const found = useMemo(
     () =>
       shelf.data?.filter(
@@ -44,7 +44,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       ),
     [shelf.data, text, category],
   );
-  const { drawn, end } = useDrawnRows(found, { search: `${category}\n${text}` });
+  const { drawn, end } = useInfiniteScroll(found, { search: `${category}\n${text}` });
   // A new search or category scrolls to the top.
   const list = useRef<HTMLDivElement>(null);
   const fromTheTop = (set: (value: string) => void) => (value: string) => {
@@ -65,7 +65,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
       {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 &&
-        (text || category ? <NotOnShelf search={search} shelf={shelf.data ?? []} /> : <EmptyShelf />)}
+        (text || category ? <NoSearchResults search={search} shelf={shelf.data ?? []} /> : <EmptyShelf />)}
       <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
         {shelf.isPending &&
           locationId !== null &&

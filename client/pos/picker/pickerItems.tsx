@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { memo } from 'react';
-import type { ProductChoice } from '../../catalog/catalog.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import type { ProductChoice } from '../../catalog/catalog.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { request } from '../../shell/session/api.ts';
-import { type Shelf, type ShelfChanges, withChanges, withWords } from './shelfChanges.ts';
+import { type Shelf, type ShelfChanges, withChanges, withSearchText } from './shelfChanges.ts';
 
 /** The stock is refreshed in this interval, so that adding a product never waits for the server. */
 const REFRESH_MS = 30_000;
@@ -30,5 +30,5 @@ async function readShelf(locationId: number): Promise<Shelf> {
   const { data } = await request<ShelfChanges>(changes);
   if (known && data.changed) return withChanges(known, data);
   const whole = await request<ProductChoice[]>(`/products/dropdown/all?location_id=${locationId}`);
-  return { mark: data.mark, readAt: Date.now(), products: whole.data.map(withWords) };
+  return { mark: data.mark, readAt: Date.now(), products: whole.data.map(withSearchText) };
 }

@@ -1,7 +1,7 @@
 import type { readShelfChanges } from '../../../server/services/catalog/shelfChanges.ts';
-import type { ProductChoice } from '../../catalog/catalog.ts';
-import type { Answer } from '../../shell/records/served.ts';
-import { plainText } from '../../shell/values/plainText.ts';
+import type { ProductChoice } from '../../catalog/catalogTypes.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
+import { foldText } from '../../shell/values/foldText.ts';
 
 /** Product with the normalized text in which the search looks for it. */
 export type ShelfProduct = ProductChoice & { searchText: string };
@@ -16,11 +16,11 @@ export interface Shelf {
 
 export type ShelfChanges = Answer<typeof readShelfChanges>;
 
-export function withWords(product: ProductChoice): ShelfProduct {
+export function withSearchText(product: ProductChoice): ShelfProduct {
   const { name, sku, presentations = [] } = product;
   return {
     ...product,
-    searchText: plainText([name, sku, ...presentations.map(each => each.barcode)].join(' ')),
+    searchText: foldText([name, sku, ...presentations.map(each => each.barcode)].join(' ')),
   };
 }
 
@@ -29,7 +29,7 @@ const { compare } = new Intl.Collator('es', { numeric: true });
 /** Applies changes to the shelf. Unchanged products stay the same objects, so that they do not render again. */
 export function withChanges(shelf: Shelf, { mark, changed = [], products = [] }: ShelfChanges): Shelf {
   if (changed.length === 0) return { ...shelf, mark };
-  const there = new Map(products.map(product => [product.product_id, withWords(product)]));
+  const there = new Map(products.map(product => [product.product_id, withSearchText(product)]));
   const touched = new Set(changed);
   const kept = shelf.products.flatMap(product => {
     const { product_id, name } = product;

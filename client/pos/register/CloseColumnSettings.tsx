@@ -2,7 +2,7 @@ import { Settings2 } from 'lucide-react';
 import { Popover } from 'radix-ui';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Check } from '../../shell/ui/Choices.tsx';
+import { Checkbox } from '../../shell/ui/Choices.tsx';
 import { CLOSE_COLUMNS, type CloseColumn, isRequiredColumn } from './cashSession.ts';
 import '../../shell/ui/menu.css';
 
@@ -28,7 +28,7 @@ export function CloseColumnSettings({ visible, onChange }: CloseColumnSettingsPr
           <h3>{t('register.visibleColumns')}</h3>
           <p className="note">{t('register.visibleColumnsNote')}</p>
           {CLOSE_COLUMNS.map(column => (
-            <Check
+            <Checkbox
               key={column}
               label={t(`register.columns.${column}`)}
               checked={visible.includes(column)}

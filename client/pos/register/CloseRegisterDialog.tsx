@@ -1,19 +1,19 @@
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
-import { SESSIONS, type SessionSummary } from '../../operations/openRegister.ts';
-import { useChange } from '../../shell/records/changes.ts';
+import { SESSIONS_PATH, type SessionSummary } from '../../operations/openRegister.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useRecord } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
-import { useOvertaken } from './useOvertaken.ts';
+import { useCloseWhenDone } from './useCloseWhenDone.ts';
 import './register.css';
 
 type Closing = SessionSummary & { already_closed: boolean };
@@ -34,7 +34,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   const money = useMoney();
   const timeOf = useSaleTime();
   // Read again, because other windows may have sold meanwhile, or closed the session.
-  const session = useRecord<SessionSummary>(SESSIONS, sessionId);
+  const session = useRecord<SessionSummary>(SESSIONS_PATH, sessionId);
   const { methods = [] } = session.data ?? {};
   const form = useForm<ClosingValues>({ defaultValues: { description: '', notes: [] } });
   const [counted, setCounted] = useState<Record<number, number>>({});
@@ -55,7 +55,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       amount: money(totals?.real_amount),
     });
 
-  const closing = useChange<ClosingValues, Closing>({
+  const closing = useOutboxMutation<ClosingValues, Closing>({
     change: ({ description, notes }) => {
       const methods = rows.map(({ session_method_id, net_sales_amount, counted }, index) => ({
         session_method_id,
@@ -65,7 +65,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
         closing_note: notes[index],
       }));
       const body = { closing_description: description, methods };
-      return { method: 'POST', path: `${SESSIONS}/${sessionId}/close`, body };
+      return { method: 'POST', path: `${SESSIONS_PATH}/${sessionId}/close`, body };
     },
     title: t('register.close'),
     done: t('register.closed'),
@@ -74,7 +74,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     onDone: onClose,
   });
   const closed = session.data?.session?.closed_at && !closing.isPending ? session.data : undefined;
-  useOvertaken(t('register.closed'), closed && closedMessageOf(closed), onClose);
+  useCloseWhenDone(t('register.closed'), closed && closedMessageOf(closed), onClose);
 
   return (
     <FormDialog
@@ -96,7 +96,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       )}
       <FormHead title={t('register.summary')}>{settings}</FormHead>
       <FieldTable columns={columns} rows={rows} keyOf={row => row.session_method_id} hasTotals />
-      <TextField isWhole {...asked(t, 'register.remark')} {...form.register('description')} />
+      <TextField isWhole {...fieldTexts(t, 'register.remark')} {...form.register('description')} />
     </FormDialog>
   );
 }

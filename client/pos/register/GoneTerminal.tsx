@@ -1,12 +1,12 @@
 import { MonitorX } from 'lucide-react';
 import { usePermissions } from '../../shell/session/permissions.ts';
-import { DeadEnd } from '../DeadEnd.tsx';
+import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 
 /** Shown at the address of a terminal that was deleted, or that the user may no longer use. */
 export function GoneTerminal() {
   const mayChoose = usePermissions().hasPermission('posTerminals', 'read');
   return (
-    <DeadEnd
+    <EmptyStateWithLink
       icon={MonitorX}
       title="sale.gone"
       note="sale.goneNote"

@@ -1,8 +1,8 @@
 import { Wallet } from 'lucide-react';
 import { useForm } from 'react-hook-form';
 import type { OpenRegister, SessionSummary } from '../../operations/openRegister.ts';
-import { useChange } from '../../shell/records/changes.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -10,11 +10,11 @@ import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
-import { DeadEnd } from '../DeadEnd.tsx';
+import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 import { useWayBack } from '../useWayBack.ts';
-import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cashSession.ts';
+import { groupRegistersForOpening, openingMethodsOf, type RegisterMethod } from './cashSession.ts';
+import { useCloseWhenDone } from './useCloseWhenDone.ts';
 import { keyOfRegister, type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
-import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
 
 type Opening = SessionSummary & { already_open: boolean };
@@ -35,7 +35,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const money = useMoney();
   const goBack = useWayBack();
   const mayAddRegisters = usePermissions().hasPermission('posTerminals', 'update');
-  const registers = useReading<RegisterMethod[]>(`/pos-cash/registers?terminal_id=${terminalId}`);
+  const registers = useApiQuery<RegisterMethod[]>(`/pos-cash/registers?terminal_id=${terminalId}`);
   const rows = groupRegistersForOpening(registers.data ?? []);
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
@@ -44,11 +44,11 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const openedMessageOf = ({ totals }: Pick<OpenRegister, 'totals'>) =>
     t('register.wasOpen', { base: money(totals?.opening_amount) });
 
-  const opening = useChange<OpeningValues, Opening>({
+  const opening = useOutboxMutation<OpeningValues, Opening>({
     change: ({ description, registers: typed }) => {
       const methods = rows.flatMap(row => {
         const { base = '', note = '' } = typed[keyOfRegister(row)] ?? {};
-        return openingOf(row, readAmount(base) ?? 0, note);
+        return openingMethodsOf(row, readAmount(base) ?? 0, note);
       });
       const body = { terminal_id: Number(terminalId), opening_description: description, methods };
       return { method: 'POST', path: '/pos-cash/sessions/open', body };
@@ -61,7 +61,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   });
   // Another window may open the registers while the cashier is still counting here.
   const isOpenedElsewhere = opened !== undefined && !opening.isPending;
-  useOvertaken(t('register.opened'), isOpenedElsewhere ? openedMessageOf(opened) : undefined, onClose);
+  useCloseWhenDone(t('register.opened'), isOpenedElsewhere ? openedMessageOf(opened) : undefined, onClose);
 
   return (
     <FormDialog
@@ -91,7 +91,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
           />
         </>
       ) : (
-        <DeadEnd
+        <EmptyStateWithLink
           icon={Wallet}
           title="register.none"
           link={mayAddRegisters && { to: '/pos-terminals', text: 'sale.terminals' }}

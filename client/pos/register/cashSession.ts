@@ -1,5 +1,5 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import type { SessionMethod } from '../../operations/openRegister.ts';
+import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
 import { mainMethod } from '../bill/payments.ts';
 
@@ -27,7 +27,7 @@ export function groupRegistersForOpening(rows: readonly RegisterMethod[]) {
 }
 
 /** Methods of a register for the opening request. The amount goes to the first cash method, else to the first one. */
-export function openingOf({ methods }: CashSessionRow, base: number, opening_note: string) {
+export function openingMethodsOf({ methods }: CashSessionRow, base: number, opening_note: string) {
   const holder = mainMethod([], methods);
   return methods.map(method => ({
     register_id: method.register_id,
@@ -38,8 +38,8 @@ export function openingOf({ methods }: CashSessionRow, base: number, opening_not
 }
 
 /** `counted` is NaN while the typed amount is invalid, and so are totals that include it. */
-type Counted = Pick<SessionMethod, 'opening_amount' | 'net_sales_amount'> & { counted: number };
-export type CountedMethod = SessionMethod & Counted;
+type Counted = Pick<SessionPaymentMethod, 'opening_amount' | 'net_sales_amount'> & { counted: number };
+export type CountedMethod = SessionPaymentMethod & Counted;
 
 export function closingTotals(rows: readonly Counted[]): Counted {
   const sum = (name: keyof Counted) => roundMoney(rows.reduce((total, row) => total + row[name], 0));

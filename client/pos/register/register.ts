@@ -1,7 +1,7 @@
-import { ACCESS, useOpenRegister } from '../../operations/openRegister.ts';
-import type { Terminal } from '../../operations/terminals.ts';
-import { together } from '../../shell/records/lists.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { CURRENT_ACCESS_PATH, useOpenRegister } from '../../operations/openRegister.ts';
+import type { Terminal } from '../../operations/terminalTypes.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { RequestError } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { sortMethods } from '../bill/payments.ts';
@@ -14,8 +14,8 @@ const SESSION_RIGHTS: Record<string, string> = { 'session.open': 'create', 'sess
 /** State of a terminal at the counter: its location, its open register, and what the user may do there. */
 export function useCounter(terminalId: string) {
   const { hasPermission } = usePermissions();
-  const terminal = useReading<Terminal>(`/pos-terminals/${terminalId}`);
-  const access = useReading<{ actions: string[] }>(`${ACCESS}?terminal_id=${terminalId}`);
+  const terminal = useApiQuery<Terminal>(`/pos-terminals/${terminalId}`);
+  const access = useApiQuery<{ actions: string[] }>(`${CURRENT_ACCESS_PATH}?terminal_id=${terminalId}`);
   const register = useOpenRegister(terminalId);
   const session = register.data ?? undefined;
   const { error } = terminal;
@@ -35,7 +35,7 @@ export function useCounter(terminalId: string) {
       return !access.isPending && (access.data?.actions.includes(action) ?? true);
     },
     /** Requests without whose data nothing can be sold. */
-    reading: together(terminal, register),
+    reading: combineQueries(terminal, register),
     /** True once the register is known and the permissions were read, or could not be read. */
     isReady: register.data !== undefined && !access.isPending,
   };

@@ -4,7 +4,7 @@ import { difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
-import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
+import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { isCash } from '../bill/payments.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
@@ -42,7 +42,7 @@ export function useCloseColumns(
   };
   const titleOf = (column: CloseColumn) => t(`register.columns.${column}`);
   const labelsOf = (column: CloseColumn, row: CountedMethod) =>
-    namesOf(titleOf(column), `${row.register_name} · ${row.payment_method_name}`);
+    cellLabelsOf(titleOf(column), `${row.register_name} · ${row.payment_method_name}`);
 
   const columns: Record<CloseColumn, Omit<Column, 'key' | 'title'>> = {
     name: { cell: row => row.register_name, total: t('register.totals') },

@@ -1,8 +1,8 @@
 import type { UseFormReturn } from 'react-hook-form';
-import { fieldsOf } from '../../shell/records/rules.ts';
+import { fieldsOf } from '../../shell/records/validationRules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
-import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
+import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { isUnreadable } from '../../shell/values/amounts.ts';
 import { isCash } from '../bill/payments.ts';
@@ -35,7 +35,7 @@ export function useOpenColumns(
       cell: row => (
         <AmountField
           data-first={row === cash || undefined}
-          {...namesOf(base, row.name)}
+          {...cellLabelsOf(base, row.name)}
           {...fieldsOf(form)(`registers.${keyOfRegister(row)}.base`, { validate })}
         />
       ),
@@ -45,7 +45,7 @@ export function useOpenColumns(
       title: note,
       cell: row => (
         <TextField
-          {...namesOf(note, row.name)}
+          {...cellLabelsOf(note, row.name)}
           placeholder={t('register.optional')}
           {...form.register(`registers.${keyOfRegister(row)}.note`)}
         />

@@ -1,24 +1,24 @@
 import { useState } from 'react';
 import { difference } from '../../../shared/money.ts';
-import type { SessionMethod } from '../../operations/openRegister.ts';
+import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { moveFocusAfterSubmit } from '../../shell/ui/guardPresses.ts';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
-import { leaveSubmitted } from '../../shell/ui/presses.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { Amounts } from '../Amounts.tsx';
 import { findMethod, isCash } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
 import { type Guest, payShare } from '../bill/splitGuests.ts';
-import { MethodField } from '../register/MethodField.tsx';
+import { PaymentMethodField } from '../register/PaymentMethodField.tsx';
 
 export interface GuestPaymentDialogProps {
   guest: Guest;
-  methods: readonly SessionMethod[];
-  method: SessionMethod | undefined;
+  methods: readonly SessionPaymentMethod[];
+  method: SessionPaymentMethod | undefined;
   onChooseMethod: (payment_method_id: number) => void;
   onChange: (values: (guest: Guest) => Partial<SplitGuest>) => void;
   onClose: () => void;
@@ -47,7 +47,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
     const back = change > 0 ? ` ${t('checkout.change')}: ${money(change)}` : '';
     toastService.success(t('splitBill.added'), note + back);
     type(undefined);
-    leaveSubmitted();
+    moveFocusAfterSubmit();
     if (left <= 0) onClose();
   };
 
@@ -71,7 +71,12 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       <div className="whole">
         <GuestPayments guest={guest} methods={methods} />
       </div>
-      <MethodField label={t('checkout.method')} methods={methods} method={method} onChoose={onChooseMethod} />
+      <PaymentMethodField
+        label={t('checkout.method')}
+        methods={methods}
+        method={method}
+        onChoose={onChooseMethod}
+      />
       <AmountField
         label={t('splitBill.value')}
         placeholder={writeAmount(balance)}

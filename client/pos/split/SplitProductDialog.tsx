@@ -9,7 +9,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import { Amounts } from '../Amounts.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
-import { guestsOf, guestsPaid, splitLineAmongGuests } from '../bill/splitGuests.ts';
+import { guestsOf, splitLineAmongGuests, totalPaidByGuests } from '../bill/splitGuests.ts';
 
 interface SplitProductDialogProps extends BillDialogProps {
   line: CartLine;
@@ -25,7 +25,7 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
   const names = Array.from({ length: count }, (_, index) => t('splitBill.person', { number: index + 1 }));
   const split = splitLineAmongGuests(line, names);
   // Splitting another line replaces the present guests, which is refused once they have paid.
-  const hasPayments = guestsPaid(bill) > 0;
+  const hasPayments = totalPaidByGuests(bill) > 0;
 
   return (
     <FormDialog

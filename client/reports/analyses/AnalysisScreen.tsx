@@ -1,6 +1,6 @@
 import { ArrowLeft, PackageSearch, Unplug } from 'lucide-react';
 import { Link } from 'react-router';
-import { type Reading, useList } from '../../shell/records/lists.ts';
+import { type QueryState, useList } from '../../shell/records/lists.ts';
 import { useDate } from '../../shell/session/companySettings.ts';
 import type { Dictionary, TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -10,58 +10,59 @@ import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { ListCard, type Noun, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure } from '../../shell/ui/Signs.tsx';
-import { plainText } from '../../shell/values/plainText.ts';
+import { foldText } from '../../shell/values/foldText.ts';
 import { AiPreparingSplash } from './AiPreparingSplash.tsx';
 import { ApiKeyErrorPanel } from './ApiKeyErrorPanel.tsx';
-import type { Results, Rows } from './results.ts';
+import type { AnalysisResults, AnalysisRows } from './results.ts';
 import { troubleOf, useAnalysis } from './useAnalysis.ts';
 import './analyses.css';
 
 /** Keys of the texts for the metrics or the columns of an analysis. */
 type TextNameOf<
-  Name extends keyof Results,
+  Name extends keyof AnalysisResults,
   Group extends 'metrics' | 'headers',
 > = keyof Dictionary['ai'][Name][Group] & string;
 
-interface AnalysisScreenProps<Name extends keyof Results> {
+interface AnalysisScreenProps<Name extends keyof AnalysisResults> {
   /** Key of its texts. */
   name: Name;
   path: string;
   figuresOf: (
-    result: Results[Name],
+    result: AnalysisResults[Name],
   ) => readonly (readonly [name: TextNameOf<Name, 'metrics'>, value: string, tone?: Tone])[];
-  rowsOf: (result: Results[Name]) => Rows[Name][];
-  keyOf: (row: Rows[Name]) => string | number;
+  rowsOf: (result: AnalysisResults[Name]) => AnalysisRows[Name][];
+  keyOf: (row: AnalysisRows[Name]) => string | number;
   search: TextKey;
   /** Texts of a row that the search covers. */
-  searchedIn: (row: Rows[Name]) => readonly (string | null)[];
+  searchedIn: (row: AnalysisRows[Name]) => readonly (string | null)[];
   noun: Noun;
-  columns: readonly (Column<Rows[Name]> & { title: TextNameOf<Name, 'headers'> })[];
+  columns: readonly (Column<AnalysisRows[Name]> & { title: TextNameOf<Name, 'headers'> })[];
 }
 
 /** Cache, because `foldText` takes longer than the search, and a shop can have thousands of products. */
 const searchTexts = new WeakMap<object, string>();
 
 function searchTextOf<Row extends object>(row: Row, textsOf: (row: Row) => readonly (string | null)[]) {
-  const text = searchTexts.get(row) ?? plainText(textsOf(row).join('\n'));
+  const text = searchTexts.get(row) ?? foldText(textsOf(row).join('\n'));
   searchTexts.set(row, text);
   return text;
 }
 
 /** Screen of an analysis: its metrics and a table. */
-export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreenProps<Name>) {
+export function AnalysisScreen<Name extends keyof AnalysisResults>(props: AnalysisScreenProps<Name>) {
   const { name, path, figuresOf, rowsOf, keyOf, search, searchedIn, noun, columns } = props;
   const { t } = useTexts();
   const writeDate = useDate();
-  const analysis = useAnalysis<Results[Name]>(path);
+  const analysis = useAnalysis<AnalysisResults[Name]>(path);
   const { data } = analysis;
   const rows = {
     ...analysis,
     data: data && rowsOf(data),
     narrowedBy: undefined,
-    isFound: (row: Rows[Name], search: string) => searchTextOf(row, searchedIn).includes(plainText(search)),
+    isFound: (row: AnalysisRows[Name], search: string) =>
+      searchTextOf(row, searchedIn).includes(foldText(search)),
   };
-  const list = useList<Rows[Name]>(path, { pageSize: 10, among: rows });
+  const list = useList<AnalysisRows[Name]>(path, { pageSize: 10, among: rows });
   const nameOf = (group: 'metrics' | 'headers', text: string) => t(`ai.${name}.${group}.${text}` as TextKey);
 
   if (!data) {
@@ -136,7 +137,7 @@ const BackLink = () => {
 };
 
 /** Loading state, or the reason why there is no result. */
-function MissingResult({ analysis, preparing }: { analysis: Reading<unknown>; preparing: string }) {
+function MissingResult({ analysis, preparing }: { analysis: QueryState<unknown>; preparing: string }) {
   const { t } = useTexts();
   const { isFetching, error } = analysis;
   if (isFetching) return <AiPreparingSplash subtext={preparing} />;

@@ -2,8 +2,8 @@ import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { writeShare, writeWhole } from './numbers.ts';
-import { offersOf } from './offers.ts';
+import { crossSellOffersOf } from './crossSellOffers.ts';
+import { formatInteger, formatPercentage } from './numbers.ts';
 
 export default function CrossSellBundlesScreen() {
   const { t } = useTexts();
@@ -13,11 +13,11 @@ export default function CrossSellBundlesScreen() {
       name="crossSell"
       path="/cross-sell"
       figuresOf={({ suggestions, bundles, generated_at }) => [
-        ['suggestions', writeWhole(suggestions.length)],
-        ['bundles', writeWhole(bundles.length)],
+        ['suggestions', formatInteger(suggestions.length)],
+        ['bundles', formatInteger(bundles.length)],
         ['generatedAt', writeDate(generated_at)],
       ]}
-      rowsOf={offersOf}
+      rowsOf={crossSellOffersOf}
       keyOf={({ key }) => key}
       search="ai.crossSell.searchPlaceholder"
       searchedIn={({ label }) => [label]}
@@ -37,8 +37,8 @@ export default function CrossSellBundlesScreen() {
           ),
         },
         { title: 'products', cell: ({ products }) => products },
-        { title: 'affinity', isAmount: true, cell: ({ affinity }) => writeShare(affinity) },
-        { title: 'aovLift', place: 'figure', isAmount: true, cell: ({ lift }) => writeShare(lift) },
+        { title: 'affinity', isAmount: true, cell: ({ affinity }) => formatPercentage(affinity) },
+        { title: 'aovLift', place: 'figure', isAmount: true, cell: ({ lift }) => formatPercentage(lift) },
       ]}
     />
   );

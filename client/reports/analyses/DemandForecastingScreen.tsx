@@ -2,9 +2,9 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatUngrouped } from '../frame/formatNumber.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { ofProducts, ProductCell } from './cells.tsx';
-import { writeNumber, writeWhole } from './numbers.ts';
-import type { Rows } from './results.ts';
+import { formatDecimal, formatInteger } from './numbers.ts';
+import { ProductCell, productAnalysisProps } from './ProductCell.tsx';
+import type { AnalysisRows } from './results.ts';
 
 const CONFIDENCE_TONES = { HIGH: 'good', MEDIUM: 'warn', LOW: undefined } as const;
 const RISK_TONES = { STOCKOUT_RISK: 'bad', OVERSTOCK_RISK: 'warn', OK: 'good' } as const;
@@ -13,7 +13,7 @@ export default function DemandForecastingScreen() {
   const { t } = useTexts();
   return (
     <AnalysisScreen
-      {...ofProducts}
+      {...productAnalysisProps}
       name="demandForecasting"
       path="/forecast"
       figuresOf={({ summary }) => [
@@ -32,8 +32,13 @@ export default function DemandForecastingScreen() {
             </ProductCell>
           ),
         },
-        { title: 'current', isAmount: true, isSpare: true, cell: row => writeWhole(row.current_inventory) },
-        { title: 'available', isAmount: true, cell: row => writeWhole(row.available_inventory) },
+        {
+          title: 'current',
+          isAmount: true,
+          isSpare: true,
+          cell: row => formatInteger(row.current_inventory),
+        },
+        { title: 'available', isAmount: true, cell: row => formatInteger(row.available_inventory) },
         { title: 'forecastPeriods', cell: forecast => <ForecastPeriods forecast={forecast} /> },
         {
           title: 'confidence',
@@ -52,14 +57,19 @@ export default function DemandForecastingScreen() {
             return <Badge tone={RISK_TONES[risk]}>{t(`ai.demandForecasting.risks.${risk}`)}</Badge>;
           },
         },
-        { title: 'daysInventory', isAmount: true, cell: row => writeWhole(row.days_of_inventory) },
+        { title: 'daysInventory', isAmount: true, cell: row => formatInteger(row.days_of_inventory) },
         {
           title: 'reorderQty',
           place: 'figure',
           isAmount: true,
-          cell: row => writeWhole(row.recommended_reorder_quantity),
+          cell: row => formatInteger(row.recommended_reorder_quantity),
         },
-        { title: 'reorderPoint', isAmount: true, isSpare: true, cell: row => writeWhole(row.reorder_point) },
+        {
+          title: 'reorderPoint',
+          isAmount: true,
+          isSpare: true,
+          cell: row => formatInteger(row.reorder_point),
+        },
         {
           title: 'avgMonthly',
           isAmount: true,
@@ -72,7 +82,7 @@ export default function DemandForecastingScreen() {
 }
 
 /** Predicted quantities for the next 30, 60 and 90 days, with daily averages. */
-function ForecastPeriods({ forecast }: { forecast: Rows['demandForecasting'] }) {
+function ForecastPeriods({ forecast }: { forecast: AnalysisRows['demandForecasting'] }) {
   const { t } = useTexts();
   const periods = [
     [t('ai.demandForecasting.forecastDays.short30'), forecast.forecast_30_days],
@@ -87,9 +97,9 @@ function ForecastPeriods({ forecast }: { forecast: Rows['demandForecasting'] }) 
             <Badge>{name}</Badge>
           </dt>
           <dd className="note not-phone spare">
-            {t('ai.demandForecasting.avgPerDay')}: {writeNumber(daily_average, 2)}
+            {t('ai.demandForecasting.avgPerDay')}: {formatDecimal(daily_average, 2)}
           </dd>
-          <dd>{writeWhole(predicted_quantity)}</dd>
+          <dd>{formatInteger(predicted_quantity)}</dd>
         </div>
       ))}
     </dl>

@@ -2,21 +2,25 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { ofProducts, ProductCell } from './cells.tsx';
-import { writeNumber, writeShare, writeWhole } from './numbers.ts';
+import { formatDecimal, formatInteger, formatPercentage } from './numbers.ts';
+import { ProductCell, productAnalysisProps } from './ProductCell.tsx';
 
 export default function PriceOptimizationScreen() {
   const { t } = useTexts();
   const money = useMoney();
   return (
     <AnalysisScreen
-      {...ofProducts}
+      {...productAnalysisProps}
       name="priceOptimization"
       path="/price-optimization"
       figuresOf={({ recommendations, summary: { avg_change_pct, underpriced_count } }) => [
-        ['recommendations', writeWhole(recommendations.length)],
-        ['avgRevenueChange', writeShare(avg_change_pct || null), (avg_change_pct ?? 0) > 0 ? 'good' : 'bad'],
-        ['underpriced', writeWhole(underpriced_count ?? 0), 'warn'],
+        ['recommendations', formatInteger(recommendations.length)],
+        [
+          'avgRevenueChange',
+          formatPercentage(avg_change_pct || null),
+          (avg_change_pct ?? 0) > 0 ? 'good' : 'bad',
+        ],
+        ['underpriced', formatInteger(underpriced_count ?? 0), 'warn'],
       ]}
       rowsOf={({ recommendations }) => recommendations}
       columns={[
@@ -46,7 +50,7 @@ export default function PriceOptimizationScreen() {
             <RevenueChangeBadge percent={expected_revenue_change_pct ?? 0} />
           ),
         },
-        { title: 'elasticity', isAmount: true, cell: row => writeNumber(row.elasticity_estimate, 2) },
+        { title: 'elasticity', isAmount: true, cell: row => formatDecimal(row.elasticity_estimate, 2) },
         { title: 'note', cell: ({ note }) => note ?? '-' },
       ]}
     />
@@ -54,12 +58,12 @@ export default function PriceOptimizationScreen() {
 }
 
 function RevenueChangeBadge({ percent }: { percent: number }) {
-  if (percent === 0) return <Badge>{writeShare(0)}</Badge>;
+  if (percent === 0) return <Badge>{formatPercentage(0)}</Badge>;
   const isMore = percent > 0;
   return (
     <Badge tone={isMore ? 'good' : 'bad'}>
       {isMore && '+'}
-      {writeShare(percent)}
+      {formatPercentage(percent)}
     </Badge>
   );
 }

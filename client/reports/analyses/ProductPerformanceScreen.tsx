@@ -4,8 +4,8 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatUngrouped } from '../frame/formatNumber.ts';
 import { sumBy } from '../frame/reportRows.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { ofProducts, ProductCell } from './cells.tsx';
-import { writeNumber, writeWhole } from './numbers.ts';
+import { formatDecimal, formatInteger } from './numbers.ts';
+import { ProductCell, productAnalysisProps } from './ProductCell.tsx';
 
 const RATING_TONES = { STAR: 'good', WINNER: 'brand', AVERAGE: 'warn', DUD: undefined } as const;
 
@@ -14,14 +14,17 @@ export default function ProductPerformanceScreen() {
   const money = useMoney();
   return (
     <AnalysisScreen
-      {...ofProducts}
+      {...productAnalysisProps}
       name="productPerformance"
       path="/product-performance"
       figuresOf={({ products, insights }) => [
-        ['productsAnalyzed', writeWhole(products.length)],
+        ['productsAnalyzed', formatInteger(products.length)],
         ['totalRevenue', money(sumBy(products, ({ revenue }) => revenue)), 'good'],
         ['totalProfit', money(sumBy(products, ({ profit }) => profit)), 'good'],
-        ['starsDuds', `${writeWhole(insights?.star_count ?? 0)} / ${writeWhole(insights?.dud_count ?? 0)}`],
+        [
+          'starsDuds',
+          `${formatInteger(insights?.star_count ?? 0)} / ${formatInteger(insights?.dud_count ?? 0)}`,
+        ],
       ]}
       rowsOf={({ products }) => products}
       columns={[
@@ -49,14 +52,14 @@ export default function ProductPerformanceScreen() {
           cell: ({ margin }) => (
             <>
               <span className="phone-only">{t('ai.productPerformance.headers.margin')} </span>
-              {writeNumber(margin, 2)}%
+              {formatDecimal(margin, 2)}%
             </>
           ),
         },
         { title: 'qty', isAmount: true, cell: ({ quantity }) => formatUngrouped(quantity) },
         { title: 'orders', isAmount: true, cell: ({ order_count }) => formatUngrouped(order_count) },
-        { title: 'revenuePct', isAmount: true, cell: row => `${writeNumber(row.revenue_pct, 2)}%` },
-        { title: 'velocity', isAmount: true, cell: ({ velocity }) => writeNumber(velocity, 2) },
+        { title: 'revenuePct', isAmount: true, cell: row => `${formatDecimal(row.revenue_pct, 2)}%` },
+        { title: 'velocity', isAmount: true, cell: ({ velocity }) => formatDecimal(velocity, 2) },
       ]}
     />
   );

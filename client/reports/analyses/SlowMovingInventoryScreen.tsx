@@ -2,21 +2,21 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { ofProducts, ProductCell } from './cells.tsx';
-import { writeWhole } from './numbers.ts';
+import { formatInteger } from './numbers.ts';
+import { ProductCell, productAnalysisProps } from './ProductCell.tsx';
 
 export default function SlowMovingInventoryScreen() {
   const { t, wordFor } = useTexts();
   const money = useMoney();
   return (
     <AnalysisScreen
-      {...ofProducts}
+      {...productAnalysisProps}
       name="slowMoving"
       path="/slow-moving"
       figuresOf={({ summary, analysis_days }) => [
-        ['alerts', writeWhole(summary.count)],
+        ['alerts', formatInteger(summary.count)],
         ['capitalLocked', money(summary.capital_locked), 'warn'],
-        ['analysisPeriod', t('ai.slowMoving.days', { count: writeWhole(analysis_days) })],
+        ['analysisPeriod', t('ai.slowMoving.days', { count: formatInteger(analysis_days) })],
       ]}
       rowsOf={({ alerts }) => alerts}
       columns={[
@@ -25,9 +25,9 @@ export default function SlowMovingInventoryScreen() {
           place: 'item-cell',
           cell: product => <ProductCell product={product}>{wordFor(product.action)}</ProductCell>,
         },
-        { title: 'available', place: 'figure', isAmount: true, cell: row => writeWhole(row.available) },
-        { title: 'daysInventory', isAmount: true, cell: row => writeWhole(row.days_of_inventory) },
-        { title: 'daysSinceSale', isAmount: true, cell: row => writeWhole(row.days_since_last_sale) },
+        { title: 'available', place: 'figure', isAmount: true, cell: row => formatInteger(row.available) },
+        { title: 'daysInventory', isAmount: true, cell: row => formatInteger(row.days_of_inventory) },
+        { title: 'daysSinceSale', isAmount: true, cell: row => formatInteger(row.days_since_last_sale) },
         {
           title: 'risk',
           place: 'detail',

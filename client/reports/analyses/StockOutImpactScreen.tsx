@@ -2,9 +2,9 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { ofProducts, ProductCell } from './cells.tsx';
-import { writeShare, writeWhole } from './numbers.ts';
-import type { Rows } from './results.ts';
+import { formatInteger, formatPercentage } from './numbers.ts';
+import { ProductCell, productAnalysisProps } from './ProductCell.tsx';
+import type { AnalysisRows } from './results.ts';
 
 const IMPACT_TONES = { HIGH: 'bad', MEDIUM: 'warn', LOW: 'good' } as const;
 
@@ -13,14 +13,14 @@ export default function StockOutImpactScreen() {
   const money = useMoney();
   return (
     <AnalysisScreen
-      {...ofProducts}
+      {...productAnalysisProps}
       name="stockOutImpact"
       path="/stockout-impact"
       figuresOf={({ summary }) => [
-        ['productsAffected', writeWhole(summary.total_products_affected)],
+        ['productsAffected', formatInteger(summary.total_products_affected)],
         ['totalLostRevenue', money(summary.total_lost_revenue), 'bad'],
-        ['criticalProducts', writeWhole(summary.critical_products_count), 'bad'],
-        ['highUrgency', writeWhole(summary.high_urgency_count), 'warn'],
+        ['criticalProducts', formatInteger(summary.critical_products_count), 'bad'],
+        ['highUrgency', formatInteger(summary.high_urgency_count), 'warn'],
       ]}
       rowsOf={({ impacts }) => impacts}
       columns={[
@@ -39,8 +39,8 @@ export default function StockOutImpactScreen() {
           isAmount: true,
           cell: ({ lost_revenue }) => money(lost_revenue ?? undefined),
         },
-        { title: 'frequency', isAmount: true, cell: row => writeWhole(row.stockout_frequency) },
-        { title: 'days', isAmount: true, cell: row => writeWhole(row.stockout_days) },
+        { title: 'frequency', isAmount: true, cell: row => formatInteger(row.stockout_frequency) },
+        { title: 'days', isAmount: true, cell: row => formatInteger(row.stockout_days) },
         {
           title: 'impact',
           place: 'detail',
@@ -50,7 +50,7 @@ export default function StockOutImpactScreen() {
         {
           title: 'recoveryPotential',
           isAmount: true,
-          cell: row => writeShare(row.recovery_potential_percentage, decimalsOfPotential),
+          cell: row => formatPercentage(row.recovery_potential_percentage, decimalsOfPotential),
         },
         { title: 'recoveryActions', cell: impact => <RecoveryActions of={impact} /> },
       ]}
@@ -63,7 +63,7 @@ function decimalsOfPotential(percent: number) {
   return percent < 10 ? 2 : 1;
 }
 
-const RecoveryActions = ({ of: { recovery_actions } }: { of: Rows['stockOutImpact'] }) => (
+const RecoveryActions = ({ of: { recovery_actions } }: { of: AnalysisRows['stockOutImpact'] }) => (
   <span className="advice">
     {recovery_actions.map(action => (
       <Badge key={action} tone="brand">

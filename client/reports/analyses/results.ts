@@ -4,15 +4,15 @@ import type { priceOptimization } from '../../../server/services/reports/analyse
 import type { productPerformance } from '../../../server/services/reports/analyses/productPerformanceService.ts';
 import type { slowMoving } from '../../../server/services/reports/analyses/slowMovingService.ts';
 import type { stockoutImpact } from '../../../server/services/reports/analyses/stockoutImpactService.ts';
-import type { Served } from '../../shell/records/served.ts';
-import type { Offer } from './offers.ts';
+import type { Serialized } from '../../shell/records/apiTypes.ts';
+import type { CrossSellOffer } from './crossSellOffers.ts';
 
-type ResultOf<Analysis extends { result: (...given: never[]) => unknown }> = Served<
+type ResultOf<Analysis extends { result: (...given: never[]) => unknown }> = Serialized<
   ReturnType<Analysis['result']>
 > & { generated_at: string };
 
 /** Response of each analysis, under the key of its texts. */
-export interface Results {
+export interface AnalysisResults {
   demandForecasting: ResultOf<typeof demandForecast>;
   stockOutImpact: ResultOf<typeof stockoutImpact>;
   priceOptimization: ResultOf<typeof priceOptimization>;
@@ -22,11 +22,11 @@ export interface Results {
 }
 
 /** Table row of each analysis. */
-export interface Rows {
-  demandForecasting: Results['demandForecasting']['forecasts'][number];
-  stockOutImpact: Results['stockOutImpact']['impacts'][number];
-  priceOptimization: Results['priceOptimization']['recommendations'][number];
-  productPerformance: Results['productPerformance']['products'][number];
-  slowMoving: Results['slowMoving']['alerts'][number];
-  crossSell: Offer;
+export interface AnalysisRows {
+  demandForecasting: AnalysisResults['demandForecasting']['forecasts'][number];
+  stockOutImpact: AnalysisResults['stockOutImpact']['impacts'][number];
+  priceOptimization: AnalysisResults['priceOptimization']['recommendations'][number];
+  productPerformance: AnalysisResults['productPerformance']['products'][number];
+  slowMoving: AnalysisResults['slowMoving']['alerts'][number];
+  crossSell: CrossSellOffer;
 }

@@ -4,20 +4,20 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { PartHead } from '../frame/PartHead.tsx';
+import { SectionHead } from '../frame/SectionHead.tsx';
 import type { Shift } from './stats.ts';
-import { useClock } from './useClock.ts';
+import { useShopTimeFormat } from './useShopTimeFormat.ts';
 import '../../shell/ui/figures.css';
 
 /** Details of the register session that is selected on the timeline. */
 export function ChosenShift({ shift }: { shift: Shift }) {
   const { t } = useTexts();
   const money = useMoney();
-  const { writeTime } = useClock();
+  const { writeTime } = useShopTimeFormat();
   const { session_id, terminal_id, opened_at, closed_at } = shift;
   return (
     <section className="card chosen">
-      <PartHead
+      <SectionHead
         title={t('dashboard.chosenShift')}
         note={t('dashboard.session', { session: session_id, terminal: terminal_id })}
       >
@@ -29,7 +29,7 @@ export function ChosenShift({ shift }: { shift: Shift }) {
         ) : (
           <Badge>{t('dashboard.isClosed')}</Badge>
         )}
-      </PartHead>
+      </SectionHead>
       <DetailsList
         className="figures"
         details={[

@@ -2,14 +2,14 @@ import { useState } from 'react';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { PartHead } from '../frame/PartHead.tsx';
+import { SectionHead } from '../frame/SectionHead.tsx';
 import { PeriodCard } from '../period/PeriodCard.tsx';
 import { type PeriodFilter, periodParameters } from '../period/period.ts';
 import { useScope } from '../scope/useScope.ts';
 import { ChosenShift } from './ChosenShift.tsx';
+import { DashboardPlaceholder, OutdatedFiguresNotice } from './DashboardPlaceholder.tsx';
 import { DashboardKpiCards, Overview } from './Overview.tsx';
 import { Rankings, TopProducts } from './Rankings.tsx';
-import { FirstReading, OldFigures } from './ReadingStates.tsx';
 import { ShiftTimeline } from './ShiftTimeline.tsx';
 import { StartGuide } from './StartGuide.tsx';
 import { type DashboardStats, type StatsPeriod, useShiftStats, useStats } from './stats.ts';
@@ -33,7 +33,7 @@ export default function DashboardScreen() {
   const shiftReading = useShiftStats({ ...asked, sessionId }, Boolean(shift) && isCurrent);
   const ofShift = shift && shiftReading.data;
 
-  if (!stats) return <FirstReading reading={scope.isReady ? reading : scope.lists} />;
+  if (!stats) return <DashboardPlaceholder reading={scope.isReady ? reading : scope.lists} />;
   const caption = captionOf(stats.period, t);
   const hasPlaces = scope.places.locations.length > 1 || scope.places.terminals.length > 1;
   // With a single day as the period, the adjacent days have no data yet and become the new period.
@@ -44,12 +44,12 @@ export default function DashboardScreen() {
       {stats.totalOrders === 0 && <StartGuide />}
       <Overview stats={stats} caption={caption} scope={hasPlaces ? scope : undefined} />
       <PeriodCard filter={filter} today={stats.now.slice(0, 10)} onChange={setFilter} />
-      {reading.error && <OldFigures reading={reading} since={stats.now} />}
+      {reading.error && <OutdatedFiguresNotice reading={reading} since={stats.now} />}
       <DashboardKpiCards stats={stats} />
       <section className="card timeline">
-        <PartHead title={t('dashboard.timeline')} note={t(`dashboard.timelineOf.${stats.period.type}`)}>
+        <SectionHead title={t('dashboard.timeline')} note={t(`dashboard.timelineOf.${stats.period.type}`)}>
           <Badge>{caption}</Badge>
-        </PartHead>
+        </SectionHead>
         <ShiftTimeline
           stats={stats}
           selectedDay={day}

@@ -3,8 +3,8 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { PartHead } from '../frame/PartHead.tsx';
 import { sumBy } from '../frame/reportRows.ts';
+import { SectionHead } from '../frame/SectionHead.tsx';
 import type { CashierSales, MethodSales, TopProduct } from './stats.ts';
 
 interface RankingProps {
@@ -79,9 +79,9 @@ function Ranking({ title, note, empty, caption, rows }: RankingCardProps) {
   const total = sumBy(rows, ({ amount }) => amount);
   return (
     <section className="card half">
-      <PartHead title={title} note={note}>
+      <SectionHead title={title} note={note}>
         {ranked[0] && <Badge>{t('dashboard.leader', { caption, name: ranked[0].name })}</Badge>}
-      </PartHead>
+      </SectionHead>
       {ranked.length === 0 && <p className="card-body note">{empty}</p>}
       <ol className="card-body ranking">
         {ranked.map(({ key, name, note, amount, profit }, index) => {
@@ -114,7 +114,7 @@ export function TopProducts({ products }: { products: readonly TopProduct[] }) {
   const money = useMoney();
   return (
     <section className="card best">
-      <PartHead title={t('dashboard.topProducts')} note={t('dashboard.topProductsNote')} />
+      <SectionHead title={t('dashboard.topProducts')} note={t('dashboard.topProductsNote')} />
       {products.length === 0 && <p className="card-body note">{t('dashboard.noTopProducts')}</p>}
       <ol className="card-body ranking">
         {products.map((product, index) => (

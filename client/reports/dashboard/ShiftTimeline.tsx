@@ -6,7 +6,7 @@ import { classes } from '../../shell/ui/classes.ts';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import type { DashboardStats, Shift } from './stats.ts';
 import { hourMarks, layOutTimeline } from './timeline.ts';
-import { useClock } from './useClock.ts';
+import { useShopTimeFormat } from './useShopTimeFormat.ts';
 
 interface ShiftTimelineProps {
   stats: DashboardStats;
@@ -19,7 +19,7 @@ interface ShiftTimelineProps {
 /** Timeline of the register sessions, with a row for each cashier. */
 export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: ShiftTimelineProps) {
   const { t } = useTexts();
-  const { writeDay } = useClock();
+  const { writeDay } = useShopTimeFormat();
   const { timeline, setTimeline, visibleWidth } = useVisibleWidth();
   const { shiftTimeline, period, now } = stats;
   const viewport = { day: selectedDay, room: visibleWidth };
@@ -98,7 +98,7 @@ interface ShiftBarProps extends Pick<ShiftTimelineProps, 'selectedShift' | 'onSe
 function ShiftBar({ shift, place, selectedShift, onSelectShift }: ShiftBarProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const { writeTime } = useClock();
+  const { writeTime } = useShopTimeFormat();
   const { opened_at, closed_at } = shift;
   const times = `${writeTime(opened_at)} - ${closed_at ? writeTime(closed_at) : t('dashboard.ongoing')}`;
   return (

@@ -1,7 +1,7 @@
 import type { getAdminStats, getShiftStats } from '../../../server/services/reports/dashboardFigures.ts';
-import { type Parameters, withQuery } from '../../shell/records/lists.ts';
-import type { Answer } from '../../shell/records/served.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
+import { type QueryParameters, withQuery } from '../../shell/records/lists.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 
 export type DashboardStats = Answer<typeof getAdminStats>;
 export type StatsPeriod = DashboardStats['period'];
@@ -13,15 +13,15 @@ export type TopProduct = DashboardStats['topProducts'][number];
 export type Shift = DashboardStats['shiftTimeline'][number];
 
 /** Figures of a period, refreshed every ten seconds. */
-export const useStats = (parameters: Parameters, enabled: boolean) =>
+export const useStats = (parameters: QueryParameters, enabled: boolean) =>
   useFigures<DashboardStats>('stats', parameters, { refetchInterval: 10_000, enabled });
 
 /** Sales of a register session during the period. */
-export const useShiftStats = (parameters: Parameters, enabled: boolean) =>
+export const useShiftStats = (parameters: QueryParameters, enabled: boolean) =>
   useFigures<Answer<typeof getShiftStats>>('shift-stats', parameters, { refetchInterval: 15_000, enabled });
 
 const useFigures = <Figures>(
   name: string,
-  parameters: Parameters,
+  parameters: QueryParameters,
   options: { refetchInterval: number; enabled: boolean },
-) => useReading<Figures>(withQuery(`/dashboard/admin/${name}`, parameters), options);
+) => useApiQuery<Figures>(withQuery(`/dashboard/admin/${name}`, parameters), options);

@@ -1,4 +1,4 @@
-import { readClock } from '../../shell/values/times.ts';
+import { parseShopTime } from '../../shell/values/times.ts';
 import type { Shift, StatsPeriod } from './stats.ts';
 
 /** Timeline layout: positions of the register sessions of a period. Lengths are in pixels. */
@@ -140,8 +140,8 @@ export function layOutTimeline(
   const spans = shifts
     .map(shift => ({
       shift,
-      start: Math.max(readClock(shift.opened_at), first),
-      end: Math.min(readClock(shift.closed_at ?? now), last),
+      start: Math.max(parseShopTime(shift.opened_at), first),
+      end: Math.min(parseShopTime(shift.closed_at ?? now), last),
     }))
     .filter(({ start, end }) => start <= end)
     .toSorted((a, b) => a.start - b.start);

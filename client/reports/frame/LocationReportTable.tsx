@@ -2,9 +2,9 @@ import { useList } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { useSort } from '../../shell/ui/SortTitle.tsx';
-import { type CsvColumn, exportReportCsv, writeRows } from './exportReportCsv.ts';
+import { type CsvColumn, exportReportCsv, formatCsvRows } from './exportReportCsv.ts';
 import { ReportTableFrame } from './ReportTableFrame.tsx';
-import { type Orders, sortRows } from './reportRows.ts';
+import { type SortValues, sortRows } from './reportRows.ts';
 import type { LocationReport } from './useLocationReport.tsx';
 import { useToday } from './useToday.ts';
 
@@ -14,7 +14,7 @@ interface LocationReportTableProps<Row> {
   columns: readonly Column<Row>[];
   keyOf: (row: Row) => string | number;
   /** The first entry is the default order, and the order of the exported file. */
-  sortValues: Orders<Row>;
+  sortValues: SortValues<Row>;
   isDescending?: boolean;
   fileColumns: readonly CsvColumn<Row>[];
 }
@@ -37,7 +37,7 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
       name: [name, place],
       today,
       columns: fileColumns,
-      rows: [writeRows(language, fileColumns, sortRows(data, sortValues[first], isDescending) ?? [])],
+      rows: [formatCsvRows(language, fileColumns, sortRows(data, sortValues[first], isDescending) ?? [])],
     });
   return (
     <ReportTableFrame

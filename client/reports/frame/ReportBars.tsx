@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { Bar, BarChart, CartesianGrid, ResponsiveContainer, Tooltip, XAxis, YAxis } from 'recharts';
 import type { TextKey } from '../../shell/texts/translator.ts';
 import { classes } from '../../shell/ui/classes.ts';
-import { Across } from './Across.tsx';
-import { ReportTip, type Tip } from './ReportTip.tsx';
+import { HorizontalScroll } from './HorizontalScroll.tsx';
+import { ReportTooltip, type TooltipContents } from './ReportTooltip.tsx';
 import type { Group } from './reportRows.ts';
 
 /** Data series of the chart. */
@@ -20,7 +20,7 @@ export interface ReportBarsProps<Row> {
   longestName?: number;
   write: (value: number) => string;
   /** Contents of the tooltip of an entry. */
-  tooltipOf: (rows: readonly Row[]) => Tip;
+  tooltipOf: (rows: readonly Row[]) => TooltipContents;
 }
 
 const GRID = { stroke: 'var(--color-line)', strokeDasharray: '3 3' };
@@ -34,12 +34,12 @@ export function ReportBars<Row>(props: ReportBarsProps<Row> & { label: string })
   // On the other side of the chart, so that the tooltip does not cover its bar.
   const showTip = (entry: Group<Row>) => (
     <div className={classes('tip', entries.indexOf(entry) >= entries.length / 2 && 'on-left')}>
-      <ReportTip name={entry.name} {...tooltipOf(entry.rows)} />
+      <ReportTooltip name={entry.name} {...tooltipOf(entry.rows)} />
     </div>
   );
   return (
     <div className="chart">
-      <Across label={label}>
+      <HorizontalScroll label={label}>
         <div style={{ minWidth: `${entries.length * 2.5 + 6}rem` }}>
           <ResponsiveContainer width="100%" height={400}>
             <BarChart data={[...entries]} margin={{ top: 20, right: 30 }}>
@@ -74,7 +74,7 @@ export function ReportBars<Row>(props: ReportBarsProps<Row> & { label: string })
             </BarChart>
           </ResponsiveContainer>
         </div>
-      </Across>
+      </HorizontalScroll>
       <div ref={setTip} role="status" />
     </div>
   );

@@ -1,7 +1,7 @@
 import { ArrowLeft, ChartColumn, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
@@ -17,7 +17,7 @@ interface ReportChartFrameProps<Row> extends ReportBarsProps<Row> {
   /** Icon of the empty state. */
   icon: LucideIcon;
   tools: ReactNode;
-  query: Reading<unknown>;
+  query: QueryState<unknown>;
   /** Totals of all rows. The value selects the singular or plural of the note. */
   sums: readonly (readonly [label: TextKey, value: number | string, note?: TextKey])[];
   heading: TextKey;

@@ -6,9 +6,9 @@ import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
+import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
-import { Across } from './Across.tsx';
+import { HorizontalScroll } from './HorizontalScroll.tsx';
 import { REPORTS, type ReportName } from './reports.ts';
 import '../reports.css';
 
@@ -43,7 +43,7 @@ export function ReportTableFrame<Row>(props: ReportTableFrameProps<Row>) {
       action={
         <>
           {hasPermission('reports', 'export') && (
-            <WordButton
+            <ResponsiveButton
               icon={FileSpreadsheet}
               label={t('reports.exportToExcel')}
               disabled={isEmpty}
@@ -58,7 +58,7 @@ export function ReportTableFrame<Row>(props: ReportTableFrameProps<Row>) {
         </>
       }
     >
-      <Across label={t(title)}>
+      <HorizontalScroll label={t(title)}>
         <DataTable
           {...table}
           empty={
@@ -67,7 +67,7 @@ export function ReportTableFrame<Row>(props: ReportTableFrameProps<Row>) {
             </Empty>
           }
         />
-      </Across>
+      </HorizontalScroll>
     </ListCard>
   );
 }

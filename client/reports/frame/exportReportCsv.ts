@@ -44,7 +44,7 @@ const slugOf = (text: unknown) =>
 /** Column separators. In Spanish, the comma is the decimal separator, and spreadsheets expect a semicolon. */
 const SEPARATORS = { es: ';', en: ',' };
 
-export const writeRows = <Row>(
+export const formatCsvRows = <Row>(
   language: Language,
   columns: readonly CsvColumn<Row>[],
   rows: readonly Row[],

@@ -9,23 +9,23 @@ export function compareReportRows(a: Value, b: Value, isDescending: boolean): nu
 }
 
 /** Functions that read the values to sort by, under the keys of the columns. */
-export type Orders<Row> = Record<string, (row: Row) => Value>;
+export type SortValues<Row> = Record<string, (row: Row) => Value>;
 
 /** Sorts rows by the values that `read` returns. Without `read`, they keep their order. */
 export const sortRows = <Row>(
   rows: Row[] | undefined,
-  read: Orders<Row>[string] | undefined,
+  read: SortValues<Row>[string] | undefined,
   isDescending: boolean,
 ) => (read ? rows?.toSorted((a, b) => compareReportRows(read(a), read(b), isDescending)) : rows);
 
-export const countDifferent = <Row>(rows: readonly Row[], read: (row: Row) => unknown) =>
+export const countDistinct = <Row>(rows: readonly Row[], read: (row: Row) => unknown) =>
   new Set(rows.map(read)).size;
 
 export const sumBy = <Row>(rows: readonly Row[], read: (row: Row) => number) =>
   rows.reduce((sum, row) => sum + read(row), 0);
 
 /** Distinct names of the rows, in the order of their first occurrence. */
-export const differentNames = <Row>(rows: readonly Row[], read: (row: Row) => string | undefined) => [
+export const distinctNames = <Row>(rows: readonly Row[], read: (row: Row) => string | undefined) => [
   ...new Set(rows.flatMap(row => read(row) ?? [])),
 ];
 

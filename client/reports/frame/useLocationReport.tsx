@@ -1,7 +1,7 @@
 import { keepPreviousData } from '@tanstack/react-query';
 import { useChoices } from '../../shell/records/choices.ts';
 import { withQuery } from '../../shell/records/lists.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -28,7 +28,7 @@ export function useLocationReport<Entry, Row>(
   // A deleted location is ignored.
   const location_id = locations.data ? chosen?.location_id : Number(storedLocation) || undefined;
   const path = `/reports/${name}`;
-  const query = useReading(withQuery(path, { company_id, location_id }), {
+  const query = useApiQuery(withQuery(path, { company_id, location_id }), {
     select: rowsOf,
     placeholderData: keepPreviousData,
   });

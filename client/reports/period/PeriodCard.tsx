@@ -1,5 +1,5 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { PartHead } from '../frame/PartHead.tsx';
+import { SectionHead } from '../frame/SectionHead.tsx';
 import { PeriodFilterFields, type PeriodFilterFieldsProps } from './PeriodFilterFields.tsx';
 import { PeriodModeTabs } from './PeriodModeTabs.tsx';
 
@@ -8,9 +8,9 @@ export function PeriodCard(props: PeriodFilterFieldsProps) {
   const { t } = useTexts();
   return (
     <section className="card period">
-      <PartHead title={t('period.title')} note={t('period.note')}>
+      <SectionHead title={t('period.title')} note={t('period.note')}>
         <PeriodModeTabs {...props} />
-      </PartHead>
+      </SectionHead>
       <div className="card-body">
         <PeriodFilterFields {...props} />
       </div>

@@ -1,5 +1,5 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import type { PeriodFilterFieldsProps } from './PeriodFilterFields.tsx';
 import type { PeriodMode } from './period.ts';
 
@@ -8,7 +8,7 @@ const MODES: readonly PeriodMode[] = ['day', 'range', 'month'];
 export function PeriodModeTabs({ filter, onChange }: PeriodFilterFieldsProps) {
   const { t } = useTexts();
   return (
-    <Choice
+    <RadioGroup
       label={t('period.label')}
       options={MODES.map(value => ({ value, text: t(`period.modes.${value}`) }))}
       value={filter.mode}

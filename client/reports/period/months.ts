@@ -1,9 +1,9 @@
 import type { Language } from '../../shell/texts/language.ts';
-import { writeClock } from '../../shell/values/times.ts';
+import { formatShopTime } from '../../shell/values/times.ts';
 
 /** "Marzo de 2026", or "March 2026". */
 export function nameOfMonth(month: string, language: Language): string {
-  const name = writeClock(`${month}-01`, 'month', language);
+  const name = formatShopTime(`${month}-01`, 'month', language);
   return name.charAt(0).toUpperCase() + name.slice(1);
 }
 

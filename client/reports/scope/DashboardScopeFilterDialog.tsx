@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Check } from '../../shell/ui/Choices.tsx';
+import { Checkbox } from '../../shell/ui/Choices.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
-import { Unread } from '../../shell/ui/Signs.tsx';
-import { buildFullScope, countChosen, describeScope, isFullScope, tick } from './scope.ts';
+import { LoadingOrFailure } from '../../shell/ui/Signs.tsx';
+import { buildFullScope, countChosen, describeScope, isFullScope, updateSelection } from './scope.ts';
 import type { Scope } from './useScope.ts';
 import './scope.css';
 
@@ -37,7 +37,7 @@ export function DashboardScopeFilterDialog({ scope, onClose }: ScopeDialogProps)
         </>
       }
     >
-      {lists.data ? <ScopeChoice {...scope} /> : <Unread of={lists} />}
+      {lists.data ? <ScopeChoice {...scope} /> : <LoadingOrFailure of={lists} />}
     </Dialog>
   );
 }
@@ -78,19 +78,23 @@ function ScopeChoice({ places, selection, choose }: Scope) {
             ticked.terminalIds.includes(terminal_id);
           return (
             <li key={location_id}>
-              <Check
+              <Checkbox
                 label={name}
                 note={t('scope.terminals', { count: terminals.length })}
                 checked={isTicked}
                 isMixed={!isTicked && terminals.some(isChosen)}
-                onChange={({ target }) => change(tick(ticked, location, terminals, target.checked))}
+                onChange={({ target }) =>
+                  change(updateSelection(ticked, location, terminals, target.checked))
+                }
               />
               {terminals.map(terminal => (
-                <Check
+                <Checkbox
                   key={terminal.terminal_id}
                   label={terminal.terminal_name}
                   checked={isChosen(terminal)}
-                  onChange={({ target }) => change(tick(ticked, location, [terminal], target.checked))}
+                  onChange={({ target }) =>
+                    change(updateSelection(ticked, location, [terminal], target.checked))
+                  }
                 />
               ))}
             </li>

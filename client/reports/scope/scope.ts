@@ -48,7 +48,7 @@ export function describeScope(selection: ScopeSelection, places: Places, t: Tran
 }
 
 /** Removes deleted places from a stored selection, and adds new terminals of its locations. */
-export function keepKnown(selection: ScopeSelection, places: Places): ScopeSelection {
+export function reconcileSelection(selection: ScopeSelection, places: Places): ScopeSelection {
   const { locationIds, terminalIds } = selection;
   const isChosen = ({ terminal_id, location_id }: Places['terminals'][number]) =>
     terminalIds.includes(terminal_id) || locationIds.includes(location_id);
@@ -77,7 +77,7 @@ const withIds = (ids: readonly number[], changed: readonly number[], isTicked: b
 ];
 
 /** Selects or deselects terminals of a location. The location is selected while all its terminals are. */
-export function tick(
+export function updateSelection(
   { locationIds, terminalIds }: ScopeSelection,
   location: { location_id: number; terminals: Places['terminals'] },
   changed: Places['terminals'],

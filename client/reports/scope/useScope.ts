@@ -1,5 +1,5 @@
 import { useChoices } from '../../shell/records/choices.ts';
-import { together } from '../../shell/records/lists.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
@@ -8,8 +8,8 @@ import {
   countChosen,
   describeScope,
   isFullScope,
-  keepKnown,
   type Places,
+  reconcileSelection,
   type ScopeSelection,
   scopeParameters,
 } from './scope.ts';
@@ -23,11 +23,11 @@ export function useScope(key: string) {
   const mayChoose = hasPermission('locations', 'read') && hasPermission('posTerminals', 'read');
   const locations = useChoices<Places['locations'][number]>('/locations', { enabled: mayChoose });
   const terminals = useChoices<Places['terminals'][number]>('/pos-terminals', { enabled: mayChoose });
-  const lists = together(locations, terminals);
+  const lists = combineQueries(locations, terminals);
   const places = { locations: locations.data ?? [], terminals: terminals.data ?? [] };
   // A full selection is stored as an empty one, so that it includes terminals that are added later.
   const [stored, storeSelection] = usePersistentState(key, EVERYTHING);
-  const known = lists.data ? keepKnown(stored, places) : stored;
+  const known = lists.data ? reconcileSelection(stored, places) : stored;
   // Earlier versions stored a full selection as a list.
   const isEverything = !mayChoose || (lists.data && isFullScope(known, places));
   const chosen = isEverything ? EVERYTHING : known;

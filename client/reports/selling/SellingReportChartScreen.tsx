@@ -6,16 +6,16 @@ import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { differentNames, largestGroups, latestOf } from '../frame/reportRows.ts';
-import { SellingTools } from './SellingTools.tsx';
-import { addUp, isCancelled, PATH, type SellingReportLine } from './sellingLines.ts';
+import { distinctNames, largestGroups, latestOf } from '../frame/reportRows.ts';
+import { SellingFilterBar } from './SellingFilterBar.tsx';
+import { isCancelled, SELLING_REPORT_PATH, type SellingReportLine, sellingTotalsOf } from './sellingLines.ts';
 import { useSellingFilters } from './useSellingFilters.ts';
 
 /** The chart covers only the newest lines. */
 const MAX_LINES = 1000;
 const MAX_PRODUCTS = 15;
 
-const revenueOf = (lines: readonly SellingReportLine[]) => addUp(lines).revenue;
+const revenueOf = (lines: readonly SellingReportLine[]) => sellingTotalsOf(lines).revenue;
 
 /** Chart of the products with the highest revenue. */
 export default function SellingReportChartScreen() {
@@ -25,20 +25,20 @@ export default function SellingReportChartScreen() {
   const filters = useSellingFilters('selling-report-chart');
   const parameters = { ...filters.parameters, limit: MAX_LINES };
   const query = useQuery({
-    queryKey: [PATH, parameters],
-    queryFn: () => request<SellingReportLine[]>(withQuery(PATH, parameters)),
+    queryKey: [SELLING_REPORT_PATH, parameters],
+    queryFn: () => request<SellingReportLine[]>(withQuery(SELLING_REPORT_PATH, parameters)),
     placeholderData: keepPreviousData,
     enabled: filters.scope.isReady,
   });
   const { data: lines = [], pagination } = query.data ?? {};
   const sold = lines.filter(line => !isCancelled(line));
-  const all = addUp(sold);
+  const all = sellingTotalsOf(sold);
   const isTruncated = (pagination?.totalItems ?? 0) > MAX_LINES;
   return (
     <ReportChartFrame
       name="selling-report"
       icon={TrendingUp}
-      tools={<SellingTools filters={filters} />}
+      tools={<SellingFilterBar filters={filters} />}
       query={query}
       sums={[
         ['reports.totalProducts', all.products, 'reports.sold'],
@@ -54,8 +54,8 @@ export default function SellingReportChartScreen() {
       bars={[{ name: 'reports.revenue', read: revenueOf, tone: 'brand' }]}
       write={money}
       tooltipOf={lines => {
-        const { revenue, units } = addUp(lines);
-        const customers = differentNames(lines, ({ customer }) =>
+        const { revenue, units } = sellingTotalsOf(lines);
+        const customers = distinctNames(lines, ({ customer }) =>
           customer.client_id ? customer.name : t('reports.walkIn'),
         );
         return {
@@ -65,7 +65,7 @@ export default function SellingReportChartScreen() {
             ['reports.orders', lines.length],
             ['reports.avgUnitPrice', money(units > 0 ? revenue / units : 0)],
             ['reports.customers', customers.length],
-            ['reports.locations', differentNames(lines, line => line.location.name).length],
+            ['reports.locations', distinctNames(lines, line => line.location.name).length],
             ['reports.lastSale', writeDate(latestOf(lines, line => line.order_date))],
           ],
           list: { label: 'reports.topCustomers', names: customers, maxShown: 3 },

@@ -7,9 +7,15 @@ import { useSort } from '../../shell/ui/SortTitle.tsx';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
 import { ReportTableFrame } from '../frame/ReportTableFrame.tsx';
 import { sortRows } from '../frame/reportRows.ts';
-import { useSalesExport } from './exportSales.ts';
-import { SellingTools } from './SellingTools.tsx';
-import { addUp, isCancelled, ORDERS_OF_PAGE, PATH, type SellingReportLine } from './sellingLines.ts';
+import { SellingFilterBar } from './SellingFilterBar.tsx';
+import {
+  isCancelled,
+  PAGE_SORT_VALUES,
+  SELLING_REPORT_PATH,
+  type SellingReportLine,
+  sellingTotalsOf,
+} from './sellingLines.ts';
+import { useSalesExport } from './useSalesExport.ts';
 import { useSellingColumns } from './useSellingColumns.tsx';
 import { useSellingFilters } from './useSellingFilters.ts';
 
@@ -19,10 +25,10 @@ export default function SellingReportScreen() {
   const money = useMoney();
   const filters = useSellingFilters('selling-report');
   const sort = useSort('order_date', true);
-  const sortOnPage = ORDERS_OF_PAGE[sort.key];
+  const sortOnPage = PAGE_SORT_VALUES[sort.key];
   const serverOrder = sortOnPage ? {} : { sortBy: sort.key, sortOrder: sort.isDescending ? 'DESC' : 'ASC' };
   const [search, storeSearch] = usePersistentState('reports:selling-report:search', '');
-  const list = useList<SellingReportLine>(PATH, {
+  const list = useList<SellingReportLine>(SELLING_REPORT_PATH, {
     parameters: { ...filters.parameters, ...serverOrder },
     search,
     enabled: filters.scope.isReady,
@@ -34,7 +40,7 @@ export default function SellingReportScreen() {
   const download = useSalesExport(filters, typed.trim());
 
   const { data } = list.rows;
-  const { orders, revenue } = addUp(data ?? []);
+  const { orders, revenue } = sellingTotalsOf(data ?? []);
   return (
     <ReportTableFrame
       name="selling-report"
@@ -42,7 +48,7 @@ export default function SellingReportScreen() {
       tools={
         <>
           <SearchBox search={list.search} label={t('reports.searchPlaceholder')} />
-          <SellingTools filters={filters} />
+          <SellingFilterBar filters={filters} />
         </>
       }
       summary={t('reports.salesOfPage', { orders, revenue: money(revenue) })}

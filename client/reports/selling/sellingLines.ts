@@ -1,8 +1,8 @@
 import type { getSellingReport } from '../../../server/services/reports/sellingReport.ts';
-import type { Answer } from '../../shell/records/served.ts';
-import { countDifferent, type Orders, sumBy } from '../frame/reportRows.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
+import { countDistinct, type SortValues, sumBy } from '../frame/reportRows.ts';
 
-export const PATH = '/reports/selling-report';
+export const SELLING_REPORT_PATH = '/reports/selling-report';
 
 /** A line of a sale. */
 export type SellingReportLine = Answer<typeof getSellingReport>['data'][number];
@@ -17,18 +17,18 @@ const stockUnitsOf = ({ quantity_sold, presentation }: SellingReportLine) =>
   quantity_sold * (presentation?.equivalence_units ?? 1);
 
 /** Totals of lines, without those of cancelled sales. */
-export function addUp(lines: readonly SellingReportLine[]) {
+export function sellingTotalsOf(lines: readonly SellingReportLine[]) {
   const sold = lines.filter(line => !isCancelled(line));
   return {
-    products: countDifferent(sold, line => line.product?.product_id),
-    orders: countDifferent(sold, line => line.order_id),
+    products: countDistinct(sold, line => line.product?.product_id),
+    orders: countDistinct(sold, line => line.order_id),
     revenue: sumBy(sold, line => line.total_price),
     units: sumBy(sold, stockUnitsOf),
   };
 }
 
 /** Columns by which the client sorts the current page only. By the others, the server sorts all lines. */
-export const ORDERS_OF_PAGE: Orders<SellingReportLine> = {
+export const PAGE_SORT_VALUES: SortValues<SellingReportLine> = {
   order_status: line => line.order_status,
   location_name: line => line.location.name,
   customer_name: line => line.customer.name,

@@ -1,7 +1,7 @@
 import { ChartColumn } from 'lucide-react';
 import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
+import { distinctNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { criticalRows, type ShortageRow } from './stockRows.ts';
 
@@ -39,7 +39,7 @@ export default function CriticalStockLevelsChartScreen() {
           ['reports.reserved', formatNumber(reservedIn(rows))],
           ['reports.available', formatNumber(availableIn(rows))],
           ['reports.totalStock', formatNumber(totalIn(rows))],
-          ['reports.location', differentNames(rows, row => row.location?.name).join(', ')],
+          ['reports.location', distinctNames(rows, row => row.location?.name).join(', ')],
         ],
       })}
     />

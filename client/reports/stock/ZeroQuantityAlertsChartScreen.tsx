@@ -1,9 +1,9 @@
 import { TriangleAlert } from 'lucide-react';
 import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { countDifferent, differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
+import { countDistinct, distinctNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
-import { missingRows, type ShortageRow } from './stockRows.ts';
+import { outOfStockRows, type ShortageRow } from './stockRows.ts';
 
 const countOf = (rows: readonly ShortageRow[]) => rows.length;
 const reservedIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.reserved_quantity);
@@ -11,9 +11,9 @@ const totalIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.total_q
 
 /** Chart of the number of products out of stock per location. */
 export default function ZeroQuantityAlertsChartScreen() {
-  const report = useLocationReport('zero-quantity-alerts', missingRows, 'zero-quantity-alerts-chart');
+  const report = useLocationReport('zero-quantity-alerts', outOfStockRows, 'zero-quantity-alerts-chart');
   const { data: rows = [] } = report.query;
-  const locations = countDifferent(rows, row => row.location?.location_id);
+  const locations = countDistinct(rows, row => row.location?.location_id);
   return (
     <ReportChartFrame
       {...report}
@@ -36,7 +36,7 @@ export default function ZeroQuantityAlertsChartScreen() {
         ],
         list: {
           label: 'reports.products',
-          names: differentNames(rows, row => row.product?.name),
+          names: distinctNames(rows, row => row.product?.name),
           maxShown: 5,
         },
       })}

@@ -1,6 +1,6 @@
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
-import { missingRows, type ShortageRow } from './stockRows.ts';
+import { outOfStockRows, type ShortageRow } from './stockRows.ts';
 import { useStockTable } from './useStockTable.tsx';
 
 const SORT_VALUES = { location: (row: ShortageRow) => row.location?.name };
@@ -11,7 +11,7 @@ export default function ZeroQuantityAlertsScreen() {
   return (
     <LocationReportTable
       {...table}
-      report={useLocationReport('zero-quantity-alerts', missingRows)}
+      report={useLocationReport('zero-quantity-alerts', outOfStockRows)}
       columns={columns.map(({ sortKey, ...column }) => column)}
       sortValues={SORT_VALUES}
     />

@@ -2,7 +2,7 @@ import type {
   getCriticalStockLevels,
   getZeroQuantityAlerts,
 } from '../../../server/services/reports/stockReports.ts';
-import type { Answer } from '../../shell/records/served.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import type { CsvColumn } from '../frame/exportReportCsv.ts';
 
@@ -17,7 +17,7 @@ export type ShortageRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'sta
 
 export const criticalRows = (entries: CriticalStock[]): ShortageRow[] => entries;
 
-export const missingRows = (entries: MissingStock[]): ShortageRow[] =>
+export const outOfStockRows = (entries: MissingStock[]): ShortageRow[] =>
   entries.flatMap(({ location, products }) => products.map(row => ({ ...row, location })));
 
 /** CSV columns of both stock reports. */

@@ -3,8 +3,8 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatNumber, formatUngrouped } from '../frame/formatNumber.ts';
-import { PlaceCell } from '../frame/PlaceCell.tsx';
-import { countDifferent } from '../frame/reportRows.ts';
+import { LocationCell } from '../frame/LocationCell.tsx';
+import { countDistinct } from '../frame/reportRows.ts';
 import { fileColumns, type ShortageRow } from './stockRows.ts';
 
 /** Common properties of the tables of both stock reports. */
@@ -16,7 +16,7 @@ export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zero
     keyOf: ({ location, product }: ShortageRow) => `${location?.location_id} ${product?.product_id}`,
     summaryOf: (rows: readonly ShortageRow[]) =>
       t(summary, {
-        locations: countDifferent(rows, row => row.location?.location_id),
+        locations: countDistinct(rows, row => row.location?.location_id),
         products: formatNumber(rows.length),
       }),
   };
@@ -28,7 +28,7 @@ function useStockColumns(): Column<ShortageRow>[] {
     `${formatUngrouped(quantity)} ${product?.unit || t('reports.pieces')}`;
   const isOut = ({ status }: ShortageRow) => status === 'Out of Stock';
   return [
-    { title: t('reports.location'), cell: ({ location }) => <PlaceCell place={location} /> },
+    { title: t('reports.location'), cell: ({ location }) => <LocationCell place={location} /> },
     {
       title: t('reports.product'),
       place: 'item-cell',

@@ -2,11 +2,11 @@ import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { formatNumber } from '../frame/formatNumber.ts';
+import { LocationCell } from '../frame/LocationCell.tsx';
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
-import { PlaceCell } from '../frame/PlaceCell.tsx';
-import { countDifferent } from '../frame/reportRows.ts';
+import { countDistinct } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
-import { type Supply, suppliesOf, totalOf } from './supplies.ts';
+import { type Supply, suppliesOf, totalQuantityOf } from './supplies.ts';
 
 const SORT_VALUES = {
   quantity: (supply: Supply) => supply.total_supplied,
@@ -22,9 +22,9 @@ export default function SupplierSupplyAnalysisScreen() {
       report={useLocationReport('supplier-supply-analysis', suppliesOf)}
       summaryOf={rows =>
         t('reports.supplierSummary', {
-          suppliers: countDifferent(rows, row => row.supplier.supplier_id),
-          products: countDifferent(rows, row => row.product.product_id),
-          units: formatNumber(Math.floor(totalOf(rows))),
+          suppliers: countDistinct(rows, row => row.supplier.supplier_id),
+          products: countDistinct(rows, row => row.product.product_id),
+          units: formatNumber(Math.floor(totalQuantityOf(rows))),
         })
       }
       columns={useSupplyColumns()}
@@ -83,7 +83,7 @@ function useSupplyColumns(): Column<Supply>[] {
       ),
     },
     { title: t('reports.sku'), text: 'code', cell: ({ product }) => product.sku || '-' },
-    { title: t('reports.location'), cell: ({ location }) => <PlaceCell place={location} /> },
+    { title: t('reports.location'), cell: ({ location }) => <LocationCell place={location} /> },
     {
       title: t('reports.quantitySupplied'),
       sortKey: 'quantity',

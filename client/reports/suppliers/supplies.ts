@@ -1,5 +1,5 @@
 import type { getSupplierSupplyAnalysis } from '../../../server/services/reports/supplierReport.ts';
-import type { Answer } from '../../shell/records/served.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
 import { sumBy } from '../frame/reportRows.ts';
 
 type SupplierSupply = Answer<typeof getSupplierSupplyAnalysis>[number];
@@ -10,4 +10,5 @@ export type Supply = SupplierSupply['products'][number] & Pick<SupplierSupply, '
 export const suppliesOf = (entries: SupplierSupply[]): Supply[] =>
   entries.flatMap(({ supplier, products }) => products.map(line => ({ ...line, supplier })));
 
-export const totalOf = (supplies: readonly Supply[]) => sumBy(supplies, supply => supply.total_supplied);
+export const totalQuantityOf = (supplies: readonly Supply[]) =>
+  sumBy(supplies, supply => supply.total_supplied);

@@ -1,20 +1,22 @@
 import type { UseQueryResult } from '@tanstack/react-query';
-import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../../shell/records/validationRules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
 import { CompanyLogo } from './CompanyLogo.tsx';
-import { CHOICES, type Company, valuesOf } from './companyForm.ts';
-import { useCompanySaving } from './useCompanySaving.ts';
+import { COMPANY_OPTIONS, type Company, valuesOf } from './companyForm.ts';
+import { useCompanyForm } from './useCompanyForm.ts';
 
 export function CompanyForm({ stored, company }: { stored: UseQueryResult<Company>; company: Company }) {
   const { t, language } = useTexts();
   const { required, email } = rulesOf(t);
-  const { form, logo, isUploading, isBusy, save } = useCompanySaving(stored, company);
+  const { form, logo, isUploading, isBusy, save } = useCompanyForm(stored, company);
   const field = fieldsOf(form);
   /** Includes the stored value, because another program may have set one that is not offered here. */
-  const choicesOf = (name: keyof typeof CHOICES) => [...new Set([...CHOICES[name], valuesOf(company)[name]])];
+  const choicesOf = (name: keyof typeof COMPANY_OPTIONS) => [
+    ...new Set([...COMPANY_OPTIONS[name], valuesOf(company)[name]]),
+  ];
   const currencies = new Intl.DisplayNames([language], { type: 'currency', fallback: 'none' });
   const nameOf = (currency: string) => [currency, currencies.of(currency)].filter(Boolean).join(' - ');
   const saveText = isBusy ? 'organizationSettings.saving' : 'organizationSettings.saveChanges';

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { pictureAddress } from '../../shell/start/device.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
+import { PicturePicker, useObjectUrl } from '../../shell/ui/PicturePicker.tsx';
+import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import '../../shell/ui/field.css';
 
 interface CompanyLogoProps {
@@ -19,7 +19,7 @@ interface CompanyLogoProps {
 export function CompanyLogo({ stored, picked, isBusy, onPick, onRemove }: CompanyLogoProps) {
   const { t } = useTexts();
   const [broken, setBroken] = useState<string>();
-  const preview = useAddressOf(picked);
+  const preview = useObjectUrl(picked);
   const address = picked ? preview : pictureAddress(stored);
   const hasLogo = Boolean(picked || stored);
   const refuse = (reason: 'type' | 'size', picture: File) => {
@@ -47,7 +47,7 @@ export function CompanyLogo({ stored, picked, isBusy, onPick, onRemove }: Compan
           {t(hasLogo ? 'organizationSettings.changeLogo' : 'organizationSettings.uploadLogo')}
         </PicturePicker>
         {hasLogo && (
-          <WordButton
+          <ResponsiveButton
             kind="quiet"
             icon={Trash2}
             label={t('organizationSettings.removeLogo')}

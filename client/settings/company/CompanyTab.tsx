@@ -1,21 +1,21 @@
-import { useReading } from '../../shell/records/useReading.ts';
-import { MayChange } from '../../shell/ui/MayChange.tsx';
-import { UnreadCard } from '../../shell/ui/Signs.tsx';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
+import { PermissionFieldset } from '../../shell/ui/PermissionFieldset.tsx';
+import { LoadingOrFailureCard } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';
 import type { Company } from './companyForm.ts';
 
 export function CompanyTab() {
-  const company = useReading<Company>('/companies/current');
+  const company = useApiQuery<Company>('/companies/current');
   if (company.data) {
     return (
-      <MayChange resource="settings.organizationSettings">
+      <PermissionFieldset resource="settings.organizationSettings">
         <CompanyForm stored={company} company={company.data} />
-      </MayChange>
+      </PermissionFieldset>
     );
   }
   return (
     <section className="card">
-      <UnreadCard of={company} />
+      <LoadingOrFailureCard of={company} />
     </section>
   );
 }

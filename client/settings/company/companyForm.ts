@@ -1,5 +1,5 @@
 import type { Company as CompanyModel } from '../../../server/model/access/company.ts';
-import type { Row } from '../../shell/records/served.ts';
+import type { Row } from '../../shell/records/apiTypes.ts';
 import { request } from '../../shell/session/api.ts';
 
 export type Company = Row<typeof CompanyModel>;
@@ -14,7 +14,7 @@ export const valuesOf = (company: Company) => ({
   timezone: company.timezone || 'America/Bogota',
 });
 
-export const CHOICES = {
+export const COMPANY_OPTIONS = {
   currency: ['COP', 'USD', 'EUR', 'MXN', 'PEN', 'BRL', 'CLP', 'ARS', 'GBP', 'CAD'],
   /** Formats that the client can display. */
   date_format: ['DD/MM/YYYY', 'DD-MM-YYYY', 'MM/DD/YYYY', 'YYYY-MM-DD', 'DD MMMM YYYY', 'MMMM DD, YYYY'],

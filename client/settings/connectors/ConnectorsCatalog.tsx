@@ -4,10 +4,10 @@ import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
-import { Choice } from '../../shell/ui/Choices.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
+import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { connectorCatalog } from './connectorCatalog.ts';
 import './connectors.css';
 
@@ -34,7 +34,7 @@ export function ConnectorsCatalog() {
         tools={
           <>
             <SearchBox search={{ typed, type }} label={t('connectors.search')} />
-            <Choice
+            <RadioGroup
               label={t('connectors.category')}
               options={CATEGORIES.map(value => ({ value, text: t(`connectors.categories.${value}`) }))}
               value={category}
@@ -43,7 +43,7 @@ export function ConnectorsCatalog() {
           </>
         }
       >
-        <WordButton icon={Plus} label={t('connectors.add')} disabled />
+        <ResponsiveButton icon={Plus} label={t('connectors.add')} disabled />
       </CardHead>
       {shown.length === 0 && (
         <Empty icon={Cable} title={t('connectors.empty')}>

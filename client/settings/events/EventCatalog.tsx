@@ -2,7 +2,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { Json } from './EventMarks.tsx';
+import { JsonBlock } from './eventDisplay.tsx';
 
 const EVENTS = [
   {
@@ -49,7 +49,7 @@ export function EventCatalog() {
               <Badge>{entityType}</Badge> <Badge>{stage}</Badge>
             </p>
             <p className="note">{t(`domainEvents.descriptions.${text}`)}</p>
-            <Json title={t('domainEvents.example')} value={example} />
+            <JsonBlock title={t('domainEvents.example')} value={example} />
             <Button disabled>{t('domainEvents.editDefinition')}</Button>
           </li>
         ))}

@@ -1,7 +1,7 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatTraceDate, Json, StatusBadge } from './EventMarks.tsx';
+import { formatTraceDate, JsonBlock, StatusBadge } from './eventDisplay.tsx';
 import type { TraceEvent } from './traceEvents.ts';
 
 interface EventDetailsProps {
@@ -26,8 +26,8 @@ export function EventDetails({ event, events }: EventDetailsProps) {
           [t('domainEvents.error'), event.errorMessage || undefined],
         ]}
       />
-      <Json title="Payload" value={event.payload} />
-      <Json title="Result" value={event.result} />
+      <JsonBlock title="Payload" value={event.payload} />
+      <JsonBlock title="Result" value={event.result} />
       <h3>{t('domainEvents.sequence')}</h3>
       <ul className="event-parts">
         {events

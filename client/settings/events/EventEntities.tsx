@@ -2,7 +2,7 @@ import { Boxes, FileText, type LucideIcon, Package, ShoppingCart } from 'lucide-
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
-import { formatTraceDate } from './EventMarks.tsx';
+import { formatTraceDate } from './eventDisplay.tsx';
 import type { summarizeEntities } from './traceEvents.ts';
 
 const ICONS: Record<string, LucideIcon> = { sale: ShoppingCart, stock: Package, invoice: FileText };

@@ -1,6 +1,6 @@
 import { ListTree } from 'lucide-react';
 import { useRef, useState } from 'react';
-import type { Reading } from '../../shell/records/lists.ts';
+import type { QueryState } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
@@ -8,11 +8,11 @@ import { Options } from '../../shell/ui/Field.tsx';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { EventDetails } from './EventDetails.tsx';
-import { formatTraceDate, StatusBadge } from './EventMarks.tsx';
-import { isFound, STATUSES, type TraceEvent } from './traceEvents.ts';
+import { formatTraceDate, StatusBadge } from './eventDisplay.tsx';
+import { matchesFilter, STATUSES, type TraceEvent } from './traceEvents.ts';
 
 /** List of events with filters, and the details of the selected one. */
-export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
+export function EventTimeline({ query }: { query: QueryState<TraceEvent[]> }) {
   const { t } = useTexts();
   const [filter, setFilter] = useState({ search: '', status: 'all', entity: 'all' });
   const [chosen, choose] = useState<number>();
@@ -91,7 +91,7 @@ export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
           }
         />
         <DataTable
-          query={{ ...query, data: query.data?.filter(each => isFound(filter, each)) }}
+          query={{ ...query, data: query.data?.filter(each => matchesFilter(filter, each)) }}
           columns={columns}
           keyOf={({ id }) => id}
           isWhole

@@ -1,11 +1,11 @@
 import { RotateCw } from 'lucide-react';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
+import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
 import { Tabs } from '../../shell/ui/Tabs.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { EventCatalog } from './EventCatalog.tsx';
 import { EventEntities } from './EventEntities.tsx';
 import { EventTimeline } from './EventTimeline.tsx';
@@ -19,7 +19,7 @@ const normalizeTraceEvents = (records: TraceRecord[]) => records.map(normalizeTr
 /** Log of recent domain events, for troubleshooting. */
 export function EventsViewer() {
   const { t } = useTexts();
-  const query = useReading(`${TRACES_PATH}?limit=${MAX_EVENTS}`, { select: normalizeTraceEvents });
+  const query = useApiQuery(`${TRACES_PATH}?limit=${MAX_EVENTS}`, { select: normalizeTraceEvents });
   const events = query.data ?? [];
   const figure = (name: 'total' | 'errors' | 'entities' | 'traces', count: number) => ({
     label: t(`domainEvents.${name}`),
@@ -31,14 +31,14 @@ export function EventsViewer() {
     <>
       <section className="card">
         <CardHead title={t('domainEvents.title')} note={t('domainEvents.note')}>
-          <WordButton
+          <ResponsiveButton
             icon={RotateCw}
             label={t('domainEvents.reload')}
             isBusy={query.isFetching}
             onClick={() => query.refetch()}
           >
             {t(query.isFetching ? 'common.loading' : 'domainEvents.reload')}
-          </WordButton>
+          </ResponsiveButton>
         </CardHead>
         {query.isLoadingError && <Failure of={query} />}
       </section>

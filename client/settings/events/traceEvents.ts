@@ -40,7 +40,7 @@ interface TraceFilter {
   entity: string;
 }
 
-export function isFound({ search, status, entity }: TraceFilter, event: TraceEvent): boolean {
+export function matchesFilter({ search, status, entity }: TraceFilter, event: TraceEvent): boolean {
   const texts = [event.eventName, event.traceId, event.source].map(text => text.toLowerCase());
   const fits = texts.some(text => text.includes(search.toLowerCase())) || event.entityId.includes(search);
   return fits && ['all', event.status].includes(status) && ['all', event.entityType].includes(entity);

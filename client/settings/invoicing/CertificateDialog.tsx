@@ -2,12 +2,12 @@ import { Upload } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Field, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Uploads a signing certificate. Closing the dialog keeps the chosen file and password. */
 export function CertificateDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
-  const { certificate, changeCertificate, uploadSigningCertificate, isBusy } = useInvoicing();
+  const { certificate, changeCertificate, uploadSigningCertificate, isBusy } = useInvoicingContext();
   const { file, password } = certificate;
   return (
     <FormDialog

@@ -4,17 +4,17 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CertificateDialog } from './CertificateDialog.tsx';
 import { hasStoredCertificate } from './configuration.ts';
-import { Part } from './Part.tsx';
 import { SettingChoice, SettingSecret, SettingText } from './SettingFields.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { SetupSection } from './SetupSection.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Credentials for signing and sending documents. */
 export function CredentialsStep() {
   const { t } = useTexts();
-  const { applyHabilitationPreset } = useInvoicing();
+  const { applyHabilitationPreset } = useInvoicingContext();
   return (
     <>
-      <Part
+      <SetupSection
         isForm
         title={t('invoicing.parts.credentials')}
         action={<Button onClick={applyHabilitationPreset}>{t('invoicing.parts.applyPreset')}</Button>}
@@ -30,7 +30,7 @@ export function CredentialsStep() {
         <SettingText name="software_id" />
         <SettingSecret name="software_pin" />
         <SettingText name="test_set_id" />
-      </Part>
+      </SetupSection>
       <CertificatePart />
     </>
   );
@@ -39,7 +39,7 @@ export function CredentialsStep() {
 function CertificatePart() {
   const { t } = useTexts();
   const write = useDate();
-  const { form } = useInvoicing();
+  const { form } = useInvoicingContext();
   const [isOpen, setOpen] = useState(false);
   const { certificate_name: name, certificate_expires_at: end } = form;
   const state = hasStoredCertificate(form)
@@ -47,7 +47,7 @@ function CertificatePart() {
     : t('invoicing.certificate.none');
   const expiry = end ? t('invoicing.certificate.expires', { date: write(end) }) : '';
   return (
-    <Part
+    <SetupSection
       isWhole
       title={t('invoicing.fields.has_certificate')}
       note={state + expiry}
@@ -58,6 +58,6 @@ function CertificatePart() {
       }
     >
       {isOpen && <CertificateDialog onClose={() => setOpen(false)} />}
-    </Part>
+    </SetupSection>
   );
 }

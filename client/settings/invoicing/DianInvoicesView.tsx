@@ -6,13 +6,13 @@ import { DocumentsTable } from './DocumentsTable.tsx';
 import { hasFailed, isRealInvoice } from './documents.ts';
 import { InvoiceEmailSettingsCard } from './InvoiceEmailSettingsCard.tsx';
 import { IssuerFields } from './IssuerFields.tsx';
-import { Part } from './Part.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { SetupSection } from './SetupSection.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Invoices and settings of a company that has an accepted document. */
 export function DianInvoicesView() {
   const { t } = useTexts();
-  const { environment, documents } = useInvoicing();
+  const { environment, documents } = useInvoicingContext();
   const invoices = documents.data?.filter(isRealInvoice);
   return (
     <>
@@ -32,18 +32,18 @@ export function DianInvoicesView() {
             name: 'invoices',
             text: t('invoicing.invoices.tabs.invoices'),
             content: (
-              <Part hasTable title={t('invoicing.invoices.real')}>
+              <SetupSection hasTable title={t('invoicing.invoices.real')}>
                 <DocumentsTable kind="invoices" rows={invoices} />
-              </Part>
+              </SetupSection>
             ),
           },
           {
             name: 'company',
             text: t('invoicing.invoices.tabs.company'),
             content: (
-              <Part isForm title={t('invoicing.invoices.company')}>
+              <SetupSection isForm title={t('invoicing.invoices.company')}>
                 <IssuerFields />
-              </Part>
+              </SetupSection>
             ),
           },
           { name: 'email', text: t('invoicing.invoices.tabs.email'), content: <InvoiceEmailSettingsCard /> },
@@ -55,7 +55,7 @@ export function DianInvoicesView() {
 
 function InvoicingSums({ invoices }: { invoices: number | undefined }) {
   const { t } = useTexts();
-  const { environment, documents } = useInvoicing();
+  const { environment, documents } = useInvoicingContext();
   return (
     <dl className="sums">
       <div>

@@ -2,13 +2,13 @@ import { useMutation } from '@tanstack/react-query';
 import { PenLine, RotateCw, Send } from 'lucide-react';
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { readNow } from '../../shell/records/useReading.ts';
+import { refetchData } from '../../shell/records/useApiQuery.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type RowAction, RowActions } from '../../shell/ui/RowActions.tsx';
-import { DIAN_WORDS } from './configuration.ts';
+import { DIAN_NOTIFICATIONS } from './configuration.ts';
 import type { DianDocument } from './documents.ts';
-import { SendingDialog } from './SendingDialog.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { SendConfirmationDialog } from './SendConfirmationDialog.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 interface DocumentActionsProps {
   document: DianDocument;
@@ -18,21 +18,22 @@ interface DocumentActionsProps {
 
 export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const { t } = useTexts();
-  const { stored, documents, isReady, actingOn, runDocumentAction, checkZipKeyStatus } = useInvoicing();
+  const { stored, documents, isReady, actingOn, runDocumentAction, checkZipKeyStatus } =
+    useInvoicingContext();
   const [isAsking, ask] = useState(false);
   const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at } = document;
   const send = () => runDocumentAction.mutate({ id, action: 'send' });
   // Reads the stored environment first, because it may have been switched to production in another window. Without it,
   // nothing is sent.
   const sending = useMutation({
-    mutationFn: () => readNow(stored),
+    mutationFn: () => refetchData(stored),
     onSuccess: ({ environment }) => {
       if (environment === 'HABILITATION') return send();
       ask(true);
       // The document's sale may have changed since the list was loaded.
       void documents.refetch();
     },
-    onError: ({ message }) => toastService.error(DIAN_WORDS.failed, message),
+    onError: ({ message }) => toastService.error(DIAN_NOTIFICATIONS.failed, message),
   });
   const isDisabled = sending.isPending || actingOn === id || (!isReady && !isInvoice);
   const byZipKey: RowAction = {
@@ -68,7 +69,7 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
           zip_file_name ? byZipKey : byDocument,
         ]}
       />
-      {isAsking && <SendingDialog document={document} onConfirm={send} onClose={() => ask(false)} />}
+      {isAsking && <SendConfirmationDialog document={document} onConfirm={send} onClose={() => ask(false)} />}
     </>
   );
 }

@@ -5,11 +5,11 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Tone } from '../../shell/ui/classes.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
-import { writeHere } from '../../shell/values/times.ts';
+import { formatDeviceTime } from '../../shell/values/times.ts';
 import { DocumentActions } from './DocumentActions.tsx';
 import { type DianDocument, hasFailed, isAccepted, visibleDocumentErrors } from './documents.ts';
 import { MailState } from './MailState.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 interface DocumentsTableProps {
   /** The invoices only, or all documents including tests. */
@@ -19,7 +19,7 @@ interface DocumentsTableProps {
 
 export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const { t } = useTexts();
-  const { documents } = useInvoicing();
+  const { documents } = useInvoicingContext();
   const money = useMoney();
   const mayAct = useRights('settings.additionalSettings').update;
   const troublesOf = (document: DianDocument) => [
@@ -102,7 +102,7 @@ function toneOf(document: DianDocument): Tone | undefined {
 
 function timeOf({ sent_at, created_at }: DianDocument): string {
   const time = sent_at || created_at;
-  return time ? writeHere(time, 'short') : '-';
+  return time ? formatDeviceTime(time, 'short') : '-';
 }
 
 /** Customer name, and number of the invoiced sale. */

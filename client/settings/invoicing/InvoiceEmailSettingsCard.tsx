@@ -6,17 +6,17 @@ import {
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextArea } from '../../shell/ui/Field.tsx';
 import { renderInvoiceEmailSubject, renderInvoiceEmailTemplate } from './emailTemplate.ts';
-import { Part } from './Part.tsx';
 import { SettingNumber, SettingSecret, SettingSwitch, SettingText, useSetting } from './SettingFields.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { SetupSection } from './SetupSection.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** SMTP server and template for mailing accepted invoices to customers. */
 export function InvoiceEmailSettingsCard() {
   const { t } = useTexts();
-  const { form } = useInvoicing();
+  const { form } = useInvoicingContext();
   return (
     <>
-      <Part isForm title={t('invoicing.email.title')}>
+      <SetupSection isForm title={t('invoicing.email.title')}>
         <div className="whole">
           <SettingSwitch name="smtp_enabled" />
         </div>
@@ -30,7 +30,7 @@ export function InvoiceEmailSettingsCard() {
         />
         <SettingText name="smtp_from_email" type="email" placeholder="facturas@mitienda.example" />
         <SettingText name="smtp_from_name" />
-      </Part>
+      </SetupSection>
       <Message />
     </>
   );
@@ -39,12 +39,12 @@ export function InvoiceEmailSettingsCard() {
 /** Template of the e-mail, with a preview. */
 function Message() {
   const { t } = useTexts();
-  const { form } = useInvoicing();
+  const { form } = useInvoicingContext();
   const subject = form.invoice_email_subject_template || DEFAULT_SUBJECT;
   const message = form.invoice_email_html_template || defaultInvoiceEmailTemplate;
   return (
     <>
-      <Part title={t('invoicing.email.message')}>
+      <SetupSection title={t('invoicing.email.message')}>
         <SettingText name="invoice_email_subject_template" value={subject} />
         <SettingText name="invoice_email_logo_url" type="url" placeholder="https://..." />
         <TextArea
@@ -61,8 +61,8 @@ function Message() {
           <SettingSwitch name="invoice_email_attach_xml" isUsual />
           <SettingSwitch name="invoice_email_attach_zip" />
         </fieldset>
-      </Part>
-      <Part title={t('invoicing.email.preview')}>
+      </SetupSection>
+      <SetupSection title={t('invoicing.email.preview')}>
         <p>{t('invoicing.email.subject', { subject: renderInvoiceEmailSubject(subject, form) })}</p>
         {/* The sandbox prevents scripts and forms in the user's HTML. */}
         <iframe
@@ -71,7 +71,7 @@ function Message() {
           sandbox=""
           srcDoc={renderInvoiceEmailTemplate(message, form)}
         />
-      </Part>
+      </SetupSection>
     </>
   );
 }

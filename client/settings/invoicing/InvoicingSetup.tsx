@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { together } from '../../shell/records/lists.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Notice, Unread } from '../../shell/ui/Signs.tsx';
+import { LoadingOrFailure, Notice } from '../../shell/ui/Signs.tsx';
 import { DianInvoicesView } from './DianInvoicesView.tsx';
 import { isAccepted } from './documents.ts';
 import { SetupHead } from './SetupHead.tsx';
@@ -15,14 +15,14 @@ export default function ElectronicInvoicingSetup() {
   const { t } = useTexts();
   const setup = useInvoicingSetup();
   const [isAdvanced, setAdvanced] = useState(false);
-  const reading = together(setup.stored, setup.documents);
+  const reading = combineQueries(setup.stored, setup.documents);
   const hasAccepted = setup.documents.data?.some(isAccepted) ?? false;
   const showsInvoices = hasAccepted && !isAdvanced;
   if (!reading.data) {
     return (
       <section className="card invoicing" aria-busy={!reading.error}>
         <div className="waiting stack">
-          <Unread of={reading} />
+          <LoadingOrFailure of={reading} />
         </div>
       </section>
     );

@@ -1,6 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { taxResponsibilities } from './configuration.ts';
-import { PlaceFields } from './PlaceFields.tsx';
+import { MunicipalityFields } from './MunicipalityFields.tsx';
 import { SettingChoice, SettingText } from './SettingFields.tsx';
 
 /** Issuer data for the tax authority. */
@@ -32,7 +32,7 @@ export function IssuerFields({ hasType }: { hasType?: boolean }) {
       {!hasType && postalCode}
       <SettingText name="address" isWhole />
       {hasType && postalCode}
-      <PlaceFields />
+      <MunicipalityFields />
     </>
   );
 }

@@ -1,12 +1,12 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Part } from './Part.tsx';
 import { SettingNumber, SettingSecret, SettingText } from './SettingFields.tsx';
+import { SetupSection } from './SetupSection.tsx';
 
 /** Number range that the tax authority has approved for the company, and its validity. */
 export function NumberingStep() {
   const { t } = useTexts();
   return (
-    <Part isForm title={t('invoicing.parts.numbering')}>
+    <SetupSection isForm title={t('invoicing.parts.numbering')}>
       <SettingSecret name="technical_key" />
       <SettingText name="numbering_prefix" />
       <SettingNumber name="last_number" />
@@ -16,6 +16,6 @@ export function NumberingStep() {
       <SettingText name="resolution_to" type="date" />
       <SettingNumber name="numbering_from" />
       <SettingNumber name="numbering_to" />
-    </Part>
+    </SetupSection>
   );
 }

@@ -1,12 +1,12 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Editor for the JSON payload of the next test document. */
 export function PayloadDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
-  const { isReady, isBusy, test, changeTest, createTestDocument } = useInvoicing();
+  const { isReady, isBusy, test, changeTest, createTestDocument } = useInvoicingContext();
   return (
     <FormDialog
       title={t('invoicing.tests.payloadTitle')}

@@ -2,15 +2,15 @@ import { Lock } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { DocumentsTable } from './DocumentsTable.tsx';
-import { Part } from './Part.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { SetupSection } from './SetupSection.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Status of the company's documents. */
 export function SentStep() {
   const { t } = useTexts();
-  const { isReady, documents } = useInvoicing();
+  const { isReady, documents } = useInvoicingContext();
   return (
-    <Part hasTable title={t('invoicing.documents.title')}>
+    <SetupSection hasTable title={t('invoicing.documents.title')}>
       {!isReady && (
         <Notice tone="warn" icon={Lock}>
           <strong>{t('invoicing.documents.locked')}</strong>
@@ -18,6 +18,6 @@ export function SentStep() {
         </Notice>
       )}
       <DocumentsTable kind="documents" rows={documents.data} />
-    </Part>
+    </SetupSection>
   );
 }

@@ -1,10 +1,10 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Check } from '../../shell/ui/Choices.tsx';
+import { Checkbox } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
-import { typedOver } from '../../shell/ui/typedOver.ts';
+import { selectOnFocus } from '../../shell/ui/selectOnFocus.ts';
 import type { NumberSetting, SwitchSetting, TextSetting } from './configuration.ts';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Props that bind a control to a field of the configuration. `read` converts the typed text. */
 export function useSetting(
@@ -12,7 +12,7 @@ export function useSetting(
   read: (typed: string) => string | number = typed => typed,
 ) {
   const { t } = useTexts();
-  const { form, change } = useInvoicing();
+  const { form, change } = useInvoicingContext();
   return {
     name,
     label: t(`invoicing.fields.${name}`),
@@ -34,7 +34,7 @@ export function SettingSecret({ name, ...more }: More<typeof TextField, TextSett
     <TextField
       type={setting.value.startsWith('…') ? 'text' : 'password'}
       autoComplete="new-password"
-      {...typedOver}
+      {...selectOnFocus}
       {...setting}
       {...more}
     />
@@ -68,9 +68,9 @@ export const SettingNumber = ({ name, ...more }: More<typeof NumberField, Number
 
 export function SettingSwitch({ name, isUsual = false }: { name: SwitchSetting; isUsual?: boolean }) {
   const { t } = useTexts();
-  const { form, change } = useInvoicing();
+  const { form, change } = useInvoicingContext();
   return (
-    <Check
+    <Checkbox
       label={t(`invoicing.fields.${name}`)}
       checked={form[name] ?? isUsual}
       onChange={event => change({ [name]: event.target.checked })}

@@ -2,9 +2,9 @@ import { FileText, RotateCw, SlidersHorizontal } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
-import { MayChange } from '../../shell/ui/MayChange.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { PermissionFieldset } from '../../shell/ui/PermissionFieldset.tsx';
+import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 interface SetupHeadProps {
   showsInvoices: boolean;
@@ -14,7 +14,7 @@ interface SetupHeadProps {
 
 export function SetupHead({ showsInvoices, onSwitch }: SetupHeadProps) {
   const { t } = useTexts();
-  const { loadInvoicingSetup, saveInvoicingConfiguration, isBusy } = useInvoicing();
+  const { loadInvoicingSetup, saveInvoicingConfiguration, isBusy } = useInvoicingContext();
   return (
     <CardHead
       className="reach"
@@ -22,24 +22,24 @@ export function SetupHead({ showsInvoices, onSwitch }: SetupHeadProps) {
       note={t(showsInvoices ? 'invoicing.invoicesNote' : 'invoicing.setupNote')}
       hasSpareNote
     >
-      <WordButton
+      <ResponsiveButton
         icon={RotateCw}
         label={t('invoicing.refresh')}
         isBusy={loadInvoicingSetup.isPending}
         onClick={() => loadInvoicingSetup.mutate()}
       />
       {onSwitch && (
-        <WordButton
+        <ResponsiveButton
           icon={showsInvoices ? SlidersHorizontal : FileText}
           label={t(showsInvoices ? 'invoicing.advanced' : 'invoicing.invoicesView')}
           onClick={onSwitch}
         />
       )}
-      <MayChange resource="settings.additionalSettings">
+      <PermissionFieldset resource="settings.additionalSettings">
         <Button kind="primary" isBusy={isBusy} onClick={() => saveInvoicingConfiguration.mutate()}>
           {t('common.save')}
         </Button>
-      </MayChange>
+      </PermissionFieldset>
     </CardHead>
   );
 }

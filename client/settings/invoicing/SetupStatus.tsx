@@ -4,19 +4,19 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge, Notice } from '../../shell/ui/Signs.tsx';
 import { hasStoredCertificate, type MissingInvoicingField } from './configuration.ts';
 import { hasFailed } from './documents.ts';
-import { Part } from './Part.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { SetupSection } from './SetupSection.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 const MAX_SHOWN_FIELDS = 8;
 
 /** Progress of the setup, and the last error. */
 export function SetupStatus() {
   const { t } = useTexts();
-  const { form, environment, missing, isReady, documents, lastError } = useInvoicing();
+  const { form, environment, missing, isReady, documents, lastError } = useInvoicingContext();
   const failed = documents.data?.filter(hasFailed).length ?? 0;
   return (
     <div className="parts">
-      <Part title={t('invoicing.status.title')}>
+      <SetupSection title={t('invoicing.status.title')}>
         <div className="with-sign">
           {isReady ? (
             <Badge tone="good">{t('invoicing.status.ready')}</Badge>
@@ -37,10 +37,10 @@ export function SetupStatus() {
         ) : (
           <MissingFields />
         )}
-      </Part>
-      <Part title={t('invoicing.status.lastError')}>
+      </SetupSection>
+      <SetupSection title={t('invoicing.status.lastError')}>
         {lastError ? <LastError /> : <p className="note">{t('invoicing.status.noError')}</p>}
-      </Part>
+      </SetupSection>
     </div>
   );
 }
@@ -50,7 +50,7 @@ export function LastError() {
   return (
     <Notice tone="bad">
       <strong>{t('invoicing.actionRequired')}</strong>
-      <p>{useInvoicing().lastError}</p>
+      <p>{useInvoicingContext().lastError}</p>
     </Notice>
   );
 }
@@ -58,7 +58,7 @@ export function LastError() {
 /** Missing fields. Each one links to its control. */
 function MissingFields() {
   const { t } = useTexts();
-  const { missing, goTo } = useInvoicing();
+  const { missing, goTo } = useInvoicingContext();
   const fix = ({ field, fixStep }: MissingInvoicingField) => {
     flushSync(() => goTo(fixStep));
     document.getElementsByName(field)[0]?.focus();

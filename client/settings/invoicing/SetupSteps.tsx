@@ -20,10 +20,10 @@ import { CredentialsStep } from './CredentialsStep.tsx';
 import { type InvoicingStep, invoicingSetupSteps } from './configuration.ts';
 import { IssuerFields } from './IssuerFields.tsx';
 import { NumberingStep } from './NumberingStep.tsx';
-import { Part } from './Part.tsx';
 import { SentStep } from './SentStep.tsx';
+import { SetupSection } from './SetupSection.tsx';
 import { TestsStep } from './TestsStep.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 const STEPS: Record<InvoicingStep, { icon: LucideIcon; panel: ComponentType }> = {
   company: { icon: Building2, panel: CompanyStep },
@@ -38,7 +38,7 @@ const STEPS: Record<InvoicingStep, { icon: LucideIcon; panel: ComponentType }> =
  */
 export function SetupSteps() {
   const { t } = useTexts();
-  const { step, goTo } = useInvoicing();
+  const { step, goTo } = useInvoicingContext();
   return (
     <div className="way">
       <Tabs
@@ -59,7 +59,7 @@ export function SetupSteps() {
 
 function StepPanel({ step }: { step: InvoicingStep }) {
   const { t } = useTexts();
-  const { goTo } = useInvoicing();
+  const { goTo } = useInvoicingContext();
   const { panel: Panel } = STEPS[step];
   const position = invoicingSetupSteps.indexOf(step);
   const [previous, next] = [invoicingSetupSteps[position - 1], invoicingSetupSteps[position + 1]];
@@ -83,7 +83,7 @@ function StepPanel({ step }: { step: InvoicingStep }) {
 
 function StepName({ step }: { step: InvoicingStep }) {
   const { t } = useTexts();
-  const { missing, isReady } = useInvoicing();
+  const { missing, isReady } = useInvoicingContext();
   const needsOthers = step === 'tests' || step === 'sent';
   const isLocked = needsOthers && !isReady;
   const count = missing.filter(({ fixStep }) => fixStep === step).length;
@@ -106,8 +106,8 @@ function StepName({ step }: { step: InvoicingStep }) {
 function CompanyStep() {
   const { t } = useTexts();
   return (
-    <Part isForm title={t('invoicing.parts.company')}>
+    <SetupSection isForm title={t('invoicing.parts.company')}>
       <IssuerFields hasType />
-    </Part>
+    </SetupSection>
   );
 }

@@ -2,20 +2,20 @@ import { useState } from 'react';
 import { DOCUMENT_TYPES, type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Check } from '../../shell/ui/Choices.tsx';
+import { Checkbox } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isAcceptedInvoice } from './documents.ts';
-import { Part } from './Part.tsx';
 import { PayloadDialog } from './PayloadDialog.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { SetupSection } from './SetupSection.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 import { ZipKeyCheck } from './ZipKeyCheck.tsx';
 
 /** Selects the invoice that a note corrects. It must be accepted, in the current environment. */
 function CorrectedInvoice() {
   const { t } = useTexts();
-  const { environment, documents, test, changeTest } = useInvoicing();
+  const { environment, documents, test, changeTest } = useInvoicingContext();
   const invoices = documents.data?.filter(isAcceptedInvoice).filter(each => each.environment === environment);
   return (
     <SelectField
@@ -32,10 +32,10 @@ function CorrectedInvoice() {
 /** Form for creating test documents. */
 export function TestsStep() {
   const { t } = useTexts();
-  const { isReady, test, changeTest, saleError } = useInvoicing();
+  const { isReady, test, changeTest, saleError } = useInvoicingContext();
   const [isPayloadOpen, openPayload] = useState(false);
   return (
-    <Part isWhole title={t('invoicing.tests.title')}>
+    <SetupSection isWhole title={t('invoicing.tests.title')}>
       {!isReady && (
         <Notice tone="bad">
           <strong>{t('invoicing.tests.incomplete')}</strong>
@@ -59,7 +59,7 @@ export function TestsStep() {
           value={test.sale}
           onChange={event => changeTest({ sale: event.target.value })}
         />
-        <Check
+        <Checkbox
           label={t('invoicing.tests.sign')}
           checked={test.isSigned}
           onChange={event => changeTest({ isSigned: event.target.checked })}
@@ -72,6 +72,6 @@ export function TestsStep() {
         <ZipKeyCheck />
       </fieldset>
       {isPayloadOpen && <PayloadDialog onClose={() => openPayload(false)} />}
-    </Part>
+    </SetupSection>
   );
 }

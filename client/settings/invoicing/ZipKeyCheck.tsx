@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
-import { useInvoicing } from './useInvoicingSetup.ts';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Queries the status of a submission by its ZipKey. Preset to the newest one. */
 export function ZipKeyCheck() {
   const { t } = useTexts();
-  const { documents, isReady, isBusy, test, checkZipKeyStatus, createTestDocument } = useInvoicing();
+  const { documents, isReady, isBusy, test, checkZipKeyStatus, createTestDocument } = useInvoicingContext();
   const [typed, type] = useState<string>();
   const newest = documents.data?.find(({ dian_track_id }) => dian_track_id)?.dian_track_id;
   const zipKey = typed ?? newest ?? '';

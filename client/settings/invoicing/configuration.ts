@@ -100,10 +100,10 @@ export const habilitationPreset: DianSetupConfiguration = {
 };
 
 /** Notification texts. The result or error of each action supplies the message itself. */
-export const DIAN_WORDS = { done: 'DIAN', doneNote: (text: string) => text, failed: 'DIAN' };
+export const DIAN_NOTIFICATIONS = { done: 'DIAN', doneNote: (text: string) => text, failed: 'DIAN' };
 
 /** Fields that are only valid together, so that a merge never mixes stored and typed values. */
-export const INVOICING_GROUPS = [
+export const INVOICING_FIELD_GROUPS = [
   ['identification_number', 'dv'],
   ['department_code', 'municipality_code'],
   [

@@ -1,5 +1,5 @@
 import type { DianDocument as Model } from '../../../server/model/invoicing/dianDocument.ts';
-import type { Row } from '../../shell/records/served.ts';
+import type { Row } from '../../shell/records/apiTypes.ts';
 
 /** Known states are "ACCEPTED", "REJECTED" and "ERROR". Any other state is displayed as it is. */
 export type DianDocument = Row<typeof Model> & {

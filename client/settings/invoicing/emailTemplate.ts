@@ -3,7 +3,7 @@ import {
   fillInvoiceEmailSubject,
   type InvoiceEmailValues,
 } from '../../../shared/invoiceEmail.ts';
-import { writeToday } from '../../shell/values/times.ts';
+import { formatToday } from '../../shell/values/times.ts';
 import type { DianSetupConfiguration } from './configuration.ts';
 
 /** Sample values for the preview. */
@@ -14,7 +14,7 @@ const exampleOf = (form: DianSetupConfiguration): InvoiceEmailValues => ({
   total_amount: '$ 0',
   // As long as a real identifier, to show that it does not wrap.
   uuid: '0123456789abcdef'.repeat(6),
-  issue_date: writeToday(),
+  issue_date: formatToday(),
 });
 
 export const renderInvoiceEmailTemplate = (html: string, form: DianSetupConfiguration) =>

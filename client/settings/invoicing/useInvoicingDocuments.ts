@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
-import { useDeed } from '../../shell/records/changes.ts';
+import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { DIAN_WORDS, hasStoredCertificate } from './configuration.ts';
+import { DIAN_NOTIFICATIONS, hasStoredCertificate } from './configuration.ts';
 import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import type { useInvoicingForm } from './useInvoicingForm.ts';
@@ -64,7 +64,7 @@ export function useInvoicingDocuments({
     }
   };
 
-  const createTestDocument = useDeed(async (test: TestDocument) => {
+  const createTestDocument = useNotifyingMutation(async (test: TestDocument) => {
     if (!hasStoredCertificate(await readStored())) throw new Error(t('invoicing.tests.noCertificate'));
     const body = {
       document_type: test.type,
@@ -74,22 +74,22 @@ export function useInvoicingDocuments({
     };
     await electronicInvoicingApi.createDocument(body, test.sale.trim());
     return t('invoicing.tests.created');
-  }, DIAN_WORDS);
+  }, DIAN_NOTIFICATIONS);
 
-  const runDocumentAction = useDeed(async ({ id, action }: DocumentActionRequest) => {
+  const runDocumentAction = useNotifyingMutation(async ({ id, action }: DocumentActionRequest) => {
     const { data } = await electronicInvoicingApi.runDocumentAction(id, action);
     requireNotRefused(data);
     return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
-  }, DIAN_WORDS);
+  }, DIAN_NOTIFICATIONS);
 
-  const checkZipKeyStatus = useDeed(async ({ zipKey, id }: { zipKey: string; id?: number }) => {
+  const checkZipKeyStatus = useNotifyingMutation(async ({ zipKey, id }: { zipKey: string; id?: number }) => {
     const { data } = await electronicInvoicingApi.validateZipKey(zipKey.trim(), id);
     const { is_valid, status_description, status_message } = data?.response ?? {};
     const result = status_description || status_message || t('invoicing.tests.zipKeyChecked');
     if (String(is_valid).toLowerCase() === 'false') throw new Error(result);
     if (data?.document) requireNotRefused(data.document);
     return result;
-  }, DIAN_WORDS);
+  }, DIAN_NOTIFICATIONS);
 
   const { error: refusal, variables: refused } = createTestDocument;
   const running = [runDocumentAction, checkZipKeyStatus].find(deed => deed.isPending && deed.variables.id);

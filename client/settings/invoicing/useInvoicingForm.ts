@@ -1,20 +1,20 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
+import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { queryClient } from '../../shell/queryClient.ts';
-import { useDeed } from '../../shell/records/changes.ts';
-import { useStoredForm } from '../../shell/records/storedForm.ts';
-import { readNow } from '../../shell/records/useReading.ts';
+import { refetchData } from '../../shell/records/useApiQuery.ts';
+import { useStoredForm } from '../../shell/records/useStoredForm.ts';
 import { request } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Company } from '../company/companyForm.ts';
 import {
-  DIAN_WORDS,
+  DIAN_NOTIFICATIONS,
   type DianSetupConfiguration,
   habilitationPreset,
   hasStoredCertificate,
-  INVOICING_GROUPS,
+  INVOICING_FIELD_GROUPS,
   nonEmptyFields,
 } from './configuration.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
@@ -51,32 +51,32 @@ export function useInvoicingForm() {
     stored,
     valuesOf: configuration => configuration,
     empty: {},
-    groups: INVOICING_GROUPS,
+    groups: INVOICING_FIELD_GROUPS,
   });
   const [certificate, setCertificate] = useState<Certificate>(NO_CERTIFICATE);
 
   const store = async () => {
     await electronicInvoicingApi.updateConfiguration(await take());
-    const current = await readNow(stored);
+    const current = await refetchData(stored);
     settle(current);
     return current;
   };
 
-  const saveInvoicingConfiguration = useDeed<void, string>(async () => {
+  const saveInvoicingConfiguration = useNotifyingMutation<void, string>(async () => {
     await store();
     return t('invoicing.saved');
-  }, DIAN_WORDS);
+  }, DIAN_NOTIFICATIONS);
 
-  const uploadSigningCertificate = useDeed(async (file: File) => {
+  const uploadSigningCertificate = useNotifyingMutation(async (file: File) => {
     await electronicInvoicingApi.updateConfiguration(nonEmptyFields(await take()));
     const { data: uploaded } = await electronicInvoicingApi.uploadCertificate(file, certificate.password);
-    const current = { ...(await readNow(stored)), ...uploaded };
+    const current = { ...(await refetchData(stored)), ...uploaded };
     if (!hasStoredCertificate(current)) throw new Error(t('invoicing.certificate.notKept'));
     queryClient.setQueryData(KEY, current);
     settle(current);
     setCertificate(NO_CERTIFICATE);
     return t('invoicing.certificate.uploaded');
-  }, DIAN_WORDS);
+  }, DIAN_NOTIFICATIONS);
 
   return {
     stored,
@@ -84,10 +84,10 @@ export function useInvoicingForm() {
     change: form.setValues,
     applyHabilitationPreset() {
       form.setValues(habilitationPreset);
-      toastService.success(DIAN_WORDS.done, t('invoicing.presetApplied'));
+      toastService.success(DIAN_NOTIFICATIONS.done, t('invoicing.presetApplied'));
     },
     /** Returns the stored configuration, after saving typed changes. */
-    readStored: () => (Object.keys(typed()).length > 0 ? store() : readNow(stored)),
+    readStored: () => (Object.keys(typed()).length > 0 ? store() : refetchData(stored)),
     forgetTyped: form.reset,
     saveInvoicingConfiguration,
     certificate,

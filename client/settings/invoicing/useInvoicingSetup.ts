@@ -1,9 +1,9 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { createContext, useContext, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { readNow } from '../../shell/records/useReading.ts';
+import { refetchData } from '../../shell/records/useApiQuery.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { DIAN_WORDS, type InvoicingStep, missingInvoicingFields } from './configuration.ts';
+import { DIAN_NOTIFICATIONS, type InvoicingStep, missingInvoicingFields } from './configuration.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useInvoicingDocuments } from './useInvoicingDocuments.ts';
 import { useInvoicingForm } from './useInvoicingForm.ts';
@@ -21,11 +21,11 @@ export function useInvoicingSetup() {
   /** Reloads the stored configuration and discards typed changes. */
   const loadInvoicingSetup = useMutation({
     mutationFn: async () => {
-      const [configuration] = await Promise.all([readNow(form.stored), readNow(work.documents)]);
+      const [configuration] = await Promise.all([refetchData(form.stored), refetchData(work.documents)]);
       form.forgetTyped(configuration);
       void catalog.refetch();
     },
-    onError: ({ message }) => toastService.error(DIAN_WORDS.failed, message),
+    onError: ({ message }) => toastService.error(DIAN_NOTIFICATIONS.failed, message),
   });
   const deeds = [
     loadInvoicingSetup,
@@ -59,7 +59,7 @@ const Context = createContext<ReturnType<typeof useInvoicingSetup> | undefined>(
 export const InvoicingProvider = Context.Provider;
 
 /** State that all parts of the electronic invoicing screen share. */
-export function useInvoicing() {
+export function useInvoicingContext() {
   const setup = useContext(Context);
   if (!setup) throw new Error('This part belongs into the invoicing set-up');
   return setup;

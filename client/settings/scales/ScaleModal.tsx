@@ -1,20 +1,20 @@
 import { Check } from 'lucide-react';
-import { useChange } from '../../shell/records/changes.ts';
-import { together } from '../../shell/records/lists.ts';
-import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
-import { useStoredForm } from '../../shell/records/storedForm.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
+import { useStoredForm } from '../../shell/records/useStoredForm.ts';
+import { fieldsOf, rulesOf } from '../../shell/records/validationRules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { ScaleSettings } from './ScaleSettings.tsx';
 import {
   NEW_SCALE,
-  SCALE_GROUPS,
+  SCALE_FIELD_GROUPS,
   SCALE_TYPES,
   type Scale,
   type ScaleValues,
@@ -43,10 +43,10 @@ export function ScaleModal({ id, onClose }: ScaleModalProps) {
     valuesOf: stored => (stored && 'connection_id' in stored ? valuesOf(stored) : newScale),
     empty: NEW_SCALE,
     bodyOf: scaleOf,
-    groups: SCALE_GROUPS,
+    groups: SCALE_FIELD_GROUPS,
     isNew: !id,
   });
-  const saving = useChange({
+  const saving = useOutboxMutation({
     change: (body: Partial<ScaleValues>) =>
       id ? { method: 'PUT', path: `${SCALES}/${id}`, body } : { method: 'POST', path: SCALES, body },
     title: ({ name = scale.data?.name }) => `${t(id ? 'scales.edit' : 'scales.add')}: ${name}`,
@@ -62,13 +62,13 @@ export function ScaleModal({ id, onClose }: ScaleModalProps) {
       title={t(id ? 'scales.edit' : 'scales.add')}
       note={t('scales.formNote')}
       submit={t(saving.isPending ? 'organizationSettings.saving' : 'common.save')}
-      record={together(units, id ? scale : undefined)}
+      record={combineQueries(units, id ? scale : undefined)}
       saving={whileTaken(saving)}
       onSubmit={submit(saving.mutate)}
       onClose={onClose}
     >
       <TextField
-        {...asked(t, 'scales.name')}
+        {...fieldTexts(t, 'scales.name')}
         maxLength={120}
         {...fieldsOf(form)('name', rulesOf(t).required)}
       />

@@ -1,7 +1,7 @@
 import type { UseFormRegister } from 'react-hook-form';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { asked } from '../../shell/ui/asked.ts';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
 import type { ScaleType, ScaleValues } from './scaleForm.ts';
 
@@ -33,7 +33,7 @@ export function ScaleSettings({ type, register }: ScaleSettingsProps) {
   }
   return (
     <>
-      <TextField {...asked(t, 'scales.port')} {...register('config.port_path')} />
+      <TextField {...fieldTexts(t, 'scales.port')} {...register('config.port_path')} />
       <NumberField label={t('scales.baudRate')} {...register('config.baud_rate')} />
       <SelectField label={t('scales.parity')} {...register('config.parity')}>
         <Options of={PARITIES.map(parity => [parity.toLowerCase(), parity])} />

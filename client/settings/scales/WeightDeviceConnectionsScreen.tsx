@@ -1,14 +1,14 @@
 import { FlaskConical, Gauge, Pencil, Scale as ScaleIcon, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { useChange } from '../../shell/records/changes.ts';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
+import { AddButton, ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
-import { AddButton, WordButton } from '../../shell/ui/WordButton.tsx';
 import { ScaleModal } from './ScaleModal.tsx';
 import { NEW_SCALE, SCALE_TYPES, type Scale, scaleOf } from './scaleForm.ts';
 import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
@@ -23,7 +23,7 @@ export default function WeightDeviceConnectionsScreen() {
   const test = useScaleTest();
   const mayChange = useRights('settings.additionalSettings').update;
   const [open, setOpen] = useState<{ id?: number }>();
-  const removal = useChange({
+  const removal = useOutboxMutation({
     change: ({ connection_id }: Scale) => ({ method: 'DELETE', path: `${SCALES}/${connection_id}` }),
     title: ({ name }) => `${t('common.delete')}: ${name}`,
     done: t('scales.removed'),
@@ -118,7 +118,7 @@ function TestScaleButton({ isFirst }: { isFirst: boolean }) {
     config: { ...NEW_SCALE.config, value: '1.25', drift: '0.02', timeout_ms: '500' },
     is_default: isFirst,
   });
-  const adding = useChange({
+  const adding = useOutboxMutation({
     change: (body: object) => ({ method: 'POST', path: SCALES, body }),
     title: t('scales.addTest'),
     done: t('scales.testAdded'),
@@ -126,7 +126,7 @@ function TestScaleButton({ isFirst }: { isFirst: boolean }) {
     failed: t('scales.testNotAdded'),
   });
   return (
-    <WordButton
+    <ResponsiveButton
       icon={FlaskConical}
       label={t('scales.addTest')}
       isBusy={adding.isPending}

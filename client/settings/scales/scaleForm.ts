@@ -1,6 +1,6 @@
 import type { listConnections } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
-import { valuesIn } from '../../shell/records/recordValues.ts';
-import type { Answer } from '../../shell/records/served.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
+import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { writeQuantity } from '../../shell/values/amounts.ts';
 
 /** Connection to a scale: by network, serial port, or simulated. */
@@ -34,7 +34,7 @@ export const NEW_SCALE = {
 export type ScaleValues = typeof NEW_SCALE;
 
 /** Fields that are only valid together, so that a merge never mixes stored and typed values. */
-export const SCALE_GROUPS = [
+export const SCALE_FIELD_GROUPS = [
   ['device_type', 'config'],
   ['parser_mode', 'parser_regex'],
 ];
@@ -43,7 +43,7 @@ const writeSetting = (value: unknown) =>
   typeof value === 'number' ? writeQuantity(value) : String(value ?? '');
 
 export const valuesOf = (scale: Scale): ScaleValues => ({
-  ...valuesIn(scale, NEW_SCALE),
+  ...pickFormValues(scale, NEW_SCALE),
   unit_id: String(scale.unit_id ?? ''),
   config: {
     ...NEW_SCALE.config,

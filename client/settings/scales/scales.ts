@@ -1,9 +1,9 @@
 import type { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
 import type { testConnection } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
 import { roundMeasured } from '../../../shared/amounts.ts';
-import { useDeed } from '../../shell/records/changes.ts';
-import type { Answer, Row } from '../../shell/records/served.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import type { Answer, Row } from '../../shell/records/apiTypes.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -17,11 +17,11 @@ const weightUnitsOf = (units: Unit[]) => units.filter(({ family }) => family ===
 
 /** Units that a scale can report. */
 export const useWeightUnits = () =>
-  useReading('/measurement-units?includeInactive=true', { select: weightUnitsOf });
+  useApiQuery('/measurement-units?includeInactive=true', { select: weightUnitsOf });
 
 /** Scales of the company, or the part that `select` returns. */
 export const useScales = <Shown = Scale[]>(options?: { select: (scales: Scale[]) => Shown }) =>
-  useReading<Scale[], Shown>(`${SCALES}?includeInactive=true`, options);
+  useApiQuery<Scale[], Shown>(`${SCALES}?includeInactive=true`, options);
 
 /** Weight with its unit, such as "1,25 kg", rounded to three decimals. */
 export const writeWeight = (weight: number, unit: { symbol: string } | null | undefined) =>
@@ -34,7 +34,7 @@ export function useScaleTest() {
     writeWeight(reading.value, reading.unit);
   const readScale = async (id: number) =>
     (await request<Answer<typeof testConnection>>(`${SCALES}/${id}/test`, { method: 'POST' })).data;
-  const test = useDeed(readScale, {
+  const test = useNotifyingMutation(readScale, {
     done: t('scales.received'),
     doneNote: answer => t('scales.receivedNote', { reading: writeReading(answer) }),
     failed: t('scales.notReceived'),

@@ -3,7 +3,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { IconButton } from '../ui/Button.tsx';
 import { Options, SelectField } from '../ui/Field.tsx';
 import { QueryRuleValue } from './QueryRuleValue.tsx';
-import { askAnew, fieldOf, type Operator, operatorsOf, type QueryRule } from './queryFilter.ts';
+import { fieldOf, type Operator, operatorsOf, type QueryRule, resetQueryRule } from './queryFilter.ts';
 import type { EditedFilter } from './useQueryFilter.ts';
 
 interface QueryRuleRowProps<Row> {
@@ -39,14 +39,16 @@ export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
       <SelectField
         label={t('queryFilter.field')}
         value={field.value}
-        onChange={({ target }) => onChange(askAnew({ ...rule, field: target.value }, fields))}
+        onChange={({ target }) => onChange(resetQueryRule({ ...rule, field: target.value }, fields))}
       >
         <Options of={fields.map(({ value, label }) => [value, label])} />
       </SelectField>
       <SelectField
         label={t('queryFilter.operator')}
         value={rule.operator}
-        onChange={({ target }) => onChange(askAnew({ ...rule, operator: target.value as Operator }, fields))}
+        onChange={({ target }) =>
+          onChange(resetQueryRule({ ...rule, operator: target.value as Operator }, fields))
+        }
       >
         <Options
           of={operatorsOf(field).map(operator => [operator, t(`queryFilter.operators.${operator}`)])}

@@ -1,6 +1,6 @@
 import type { Translate } from '../texts/translator.ts';
 import { readAmount, readQuantity, readSigned } from '../values/amounts.ts';
-import { plainText } from '../values/plainText.ts';
+import { foldText } from '../values/foldText.ts';
 
 const NUMBER_OPERATORS = ['gte', 'lte', 'equals', 'between'] as const;
 
@@ -70,7 +70,7 @@ export const fieldOf = <Row>(
 ): QueryField<Row> => fields.find(({ value }) => value === field) ?? fields[0];
 
 /** Clears the values after the field or the operator has changed, and picks an operator that the field has. */
-export function askAnew<Row>(rule: QueryRule, fields: QueryFields<Row>): QueryRule {
+export function resetQueryRule<Row>(rule: QueryRule, fields: QueryFields<Row>): QueryRule {
   const operators = operatorsOf(fieldOf(rule, fields));
   const operator = operators.find(each => each === rule.operator) ?? defaultOperatorOf(operators);
   return { ...rule, operator, values: [] };
@@ -97,7 +97,7 @@ function matchesQueryRule<Row>(row: Row, { operator, values }: QueryRule, field:
     const bounds = values.map(typed => readBound(typed, field));
     return matchesNumber(Number(value), operator, bounds);
   }
-  const { fold = plainText } = field;
+  const { fold = foldText } = field;
   const text = fold(String(value));
   return values.map(fold).some(wanted => (operator === 'contains' ? text.includes(wanted) : text === wanted));
 }
@@ -126,7 +126,7 @@ export const matchesQueryRules = <Row>(row: Row, rules: readonly QueryRule[], fi
 /** The distinct texts of a field, each as the first row writes it. */
 export function buildFieldOptions<Row>(
   rows: readonly Row[],
-  { read, fold = plainText }: QueryField<Row>,
+  { read, fold = foldText }: QueryField<Row>,
 ): string[] {
   const texts = rows.map(row => String(read(row) ?? '').trim()).filter(Boolean);
   const firstForms = new Map(texts.toReversed().map(text => [fold(text), text]));

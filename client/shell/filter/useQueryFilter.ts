@@ -1,11 +1,11 @@
 import { useMemo, useState } from 'react';
-import type { Reading } from '../records/lists.ts';
+import type { QueryState } from '../records/lists.ts';
 import type { Language } from '../texts/language.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { activeQueryRules, matchesQueryRules, type QueryFields, type QueryRule } from './queryFilter.ts';
 
 /** Filters rows that are already on the device by rules that the user edits. */
-export function useQueryFilter<Row>(fields: QueryFields<Row>, all: Reading<Row[]>) {
+export function useQueryFilter<Row>(fields: QueryFields<Row>, all: QueryState<Row[]>) {
   const { language } = useTexts();
   const [applied, setApplied] = useState<{ rules: readonly QueryRule[]; language?: Language }>({ rules: [] });
   // Rules contain words of the displayed language, so they are dropped when the language changes.
@@ -35,5 +35,5 @@ export type QueryFilter<Row> = ReturnType<typeof useQueryFilter<Row>>;
  * The filter as the dialog edits it. Without `all`, the server evaluates the rules, and combines them only with "and".
  */
 export type EditedFilter<Row> = Pick<QueryFilter<Row>, 'fields' | 'rules' | 'apply'> & {
-  all?: Reading<Row[]>;
+  all?: QueryState<Row[]>;
 };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
+import { useOutboxMutation } from '../outbox/useOutboxMutation.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { ConfirmationDialog } from '../ui/Dialog.tsx';
-import { useChange } from './changes.ts';
 
 interface RecordRemovalProps {
   path: string;
@@ -22,7 +22,7 @@ interface RecordRemovalProps {
 /** Asks for confirmation, then deletes a record. */
 export function RecordRemoval({ path, id, name, texts, children, onClose }: RecordRemovalProps) {
   const { t } = useTexts();
-  const removal = useChange({
+  const removal = useOutboxMutation({
     change: () => ({ method: 'DELETE', path: `${path}/${id}` }),
     title: `${texts.remove}: ${name}`,
     done: texts.removed,

@@ -1,4 +1,4 @@
-import { useReading } from './useReading.ts';
+import { useApiQuery } from './useApiQuery.ts';
 
 /** Addresses of the records that select fields offer. */
 const PATHS = {
@@ -14,7 +14,7 @@ const PATHS = {
 
 /** All records of a kind, as options of a select field. They are read again after every change. */
 export const useChoices = <Row>(path: keyof typeof PATHS, { enabled = true } = {}) =>
-  useReading<Row[]>(PATHS[path], { enabled });
+  useApiQuery<Row[]>(PATHS[path], { enabled });
 
 /** Adds the stored value to the options: it may be inactive by now, or the options not loaded yet. */
 export const withStored = <Row>(

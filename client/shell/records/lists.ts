@@ -1,12 +1,12 @@
 import { type InfiniteData, keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { request } from '../session/api.ts';
-import { useReading } from './useReading.ts';
+import { useApiQuery } from './useApiQuery.ts';
 
-export type Parameters = Record<string, string | number | boolean | null | undefined>;
+export type QueryParameters = Record<string, string | number | boolean | null | undefined>;
 
 /** "/products?page=2", without parameters that have no value. */
-export function withQuery(path: string, parameters: Parameters): string {
+export function withQuery(path: string, parameters: QueryParameters): string {
   const given = Object.entries(parameters).filter(([, value]) => value !== undefined && value !== '');
   const query = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
   return given.length > 0 ? `${path}?${query}` : path;
@@ -26,7 +26,7 @@ export function useSearchField(first = '') {
 }
 
 /** State of a query. */
-export interface Reading<Data> {
+export interface QueryState<Data> {
   data: Data | undefined;
   error: Error | null;
   isPending: boolean;
@@ -39,7 +39,7 @@ export interface Reading<Data> {
 }
 
 /** Rows that are already on the device and replace the server's pages. */
-export interface Among<Row> extends Reading<Row[]> {
+export interface LocalRows<Row> extends QueryState<Row[]> {
   /** The active filter; a change leads back to the first page. */
   narrowedBy: unknown;
   isFound?: (row: Row, search: string) => boolean;
@@ -50,15 +50,15 @@ export const PAGE_SIZES = [5, 10, 20, 50, 0];
 
 interface ListOptions<Row> {
   /** Filters and sorting on the server. */
-  parameters?: Parameters & { sortBy?: string };
+  parameters?: QueryParameters & { sortBy?: string };
   pageSize?: number;
   /** Initial text of the search. */
   search?: string;
   /** Additional parameters that depend on the search text. */
-  searchParameters?: (search: string) => Parameters;
+  searchParameters?: (search: string) => QueryParameters;
   /** False while the parameters are not known yet. */
   enabled?: boolean;
-  among?: Among<Row> | undefined;
+  among?: LocalRows<Row> | undefined;
 }
 
 /** A paginated list of records with a search, the newest first. */
@@ -121,7 +121,7 @@ const MAX_PAGE_SIZE = 100;
 type PageResponse<Row> = Awaited<ReturnType<typeof request<Row[]>>>;
 
 /** Infinite query for a list without pages. Long lists are read only as far as the user scrolls. */
-function useWholeList<Row>(path: string, requestParameters: Parameters, enabled: boolean) {
+function useWholeList<Row>(path: string, requestParameters: QueryParameters, enabled: boolean) {
   const { hasNextPage, fetchNextPage, ...query } = useInfiniteQuery({
     queryKey: [path, 'whole', requestParameters],
     // Using `signal` lets React Query cancel the refetch of the earlier pages when the user leaves the screen.
@@ -151,7 +151,7 @@ const pageOf = <Row>(rows: Row[], page: number, size: number) =>
   size ? rows.slice((page - 1) * size, page * size) : rows;
 
 /** Reads all rows of a list, in the largest pages that the server allows. */
-export async function readAll<Row>(path: string, parameters: Parameters) {
+export async function readAll<Row>(path: string, parameters: QueryParameters) {
   const rows: Row[] = [];
   for (let page = 1, pageCount = 1; page <= pageCount; page += 1) {
     const answer = await request<Row[]>(withQuery(path, { ...parameters, page, limit: MAX_PAGE_SIZE }));
@@ -163,10 +163,10 @@ export async function readAll<Row>(path: string, parameters: Parameters) {
 
 /** Reads one record. It is not kept in the cache, so that a dialog never opens with old data. */
 export const useRecord = <Row>(path: string, id: number | string | undefined) =>
-  useReading<Row>(`${path}/${id}`, { enabled: id !== undefined, gcTime: 0 });
+  useApiQuery<Row>(`${path}/${id}`, { enabled: id !== undefined, gcTime: 0 });
 
 /** Combines several queries into one, for a form that needs them all. Falsy ones are skipped. */
-export function together(...needed: (Reading<unknown> | false | undefined)[]): Reading<unknown> {
+export function combineQueries(...needed: (QueryState<unknown> | false | undefined)[]): QueryState<unknown> {
   const parts = needed.filter(part => !!part);
   return {
     data: parts.every(part => part.data !== undefined) || undefined,

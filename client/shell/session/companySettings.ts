@@ -1,5 +1,5 @@
 import { formatMoney } from '../../../shared/money.ts';
-import { useReading } from '../records/useReading.ts';
+import { useApiQuery } from '../records/useApiQuery.ts';
 import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../values/times.ts';
 import { usePermissions } from './permissions.ts';
 import { type CompanySettings, useSession } from './session.ts';
@@ -8,7 +8,7 @@ import { type CompanySettings, useSession } from './session.ts';
 export function useSettings() {
   const { hasPermission } = usePermissions();
   const company = useSession()?.user.company;
-  const { data } = useReading<CompanySettings>('/companies/current', {
+  const { data } = useApiQuery<CompanySettings>('/companies/current', {
     enabled: hasPermission('company', 'read'),
     staleTime: 300_000,
   });

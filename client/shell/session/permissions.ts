@@ -1,4 +1,8 @@
-import { FULL_ACCESS_ROLE_NAMES, WAY_TO_SELL, withReadingToSell } from '../../../shared/rights.ts';
+import {
+  FULL_ACCESS_ROLE_NAMES,
+  SALE_SCREEN_RESOURCES,
+  withImpliedReadRights,
+} from '../../../shared/rights.ts';
 import { type SignedInUser, useSession } from './session.ts';
 
 // These checks only decide what is shown; the server checks every permission again.
@@ -14,7 +18,7 @@ export const roleNamesOf = ({ roles = [] }: Holder): string[] =>
 export function checkUserPermission(user: SignedInUser, resource: string, action: string): boolean {
   if (hasFullAccess(user)) return true;
   const isGranted = (of: string, what: string) => user.permissions?.[of]?.includes(what) ?? false;
-  return withReadingToSell(isGranted, WAY_TO_SELL)(resource, action);
+  return withImpliedReadRights(isGranted, SALE_SCREEN_RESOURCES)(resource, action);
 }
 
 export const hasFullAccess = (user: Holder) =>

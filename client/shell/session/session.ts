@@ -1,8 +1,8 @@
-import { storeLasting } from '../disk.ts';
+import { createStore } from '../createStore.ts';
+import { storeDurably } from '../durableStorage.ts';
 import { queryClient } from '../queryClient.ts';
 import { parseStored, readStored } from '../storage.ts';
-import { createStore } from '../store.ts';
-import { readToken } from './token.ts';
+import { decodeToken } from './decodeToken.ts';
 
 /** Name, logo and formats of a company. */
 export interface CompanySettings {
@@ -53,20 +53,20 @@ export const useSession = () => session.use() ?? suspended;
 const keyOf = (key?: number | null, created?: { created_at?: string } | null) =>
   `${key}@${created?.created_at}`;
 
-export const personOf = (user?: SignedInUser) => keyOf(user?.user_id, user);
+export const userKeyOf = (user?: SignedInUser) => keyOf(user?.user_id, user);
 
 /** Key of the company that the page works for. Data on the device is stored by this key. */
-export function currentCompany() {
+export function currentCompanyKey() {
   const { user } = session.get() ?? suspended ?? {};
   return user ? keyOf(user.company_id, user.company) : '';
 }
 
 /** True if the same user returns to a suspended page. */
 export function signIn(user: SignedInUser, token: string): boolean {
-  const isBack = personOf(user) === personOf(suspended?.user);
+  const isBack = userKeyOf(user) === userKeyOf(suspended?.user);
   updateUser(user, token);
   // Stored last: other windows read both when the token changes.
-  storeLasting('token', token);
+  storeDurably('token', token);
   return isBack;
 }
 
@@ -78,14 +78,14 @@ export function renewToken(old: string, token: string) {
 
 export function updateUser(user: SignedInUser, token = currentSession()?.token) {
   if (!token) return;
-  storeLasting('user', JSON.stringify(user));
+  storeDurably('user', JSON.stringify(user));
   session.set({ user, token });
 }
 
 /** Removes the user from the device, and everything that was read for that user. */
 export function forgetSession() {
-  storeLasting('token', null);
-  storeLasting('user', null);
+  storeDurably('token', null);
+  storeDurably('user', null);
   leaveSession();
 }
 
@@ -130,8 +130,8 @@ export function followStoredSession(): boolean {
   const isSameUser =
     token &&
     current &&
-    readToken(token).user_id === current.user.user_id &&
-    personOf(parseStored(readStored('user')) ?? current.user) === personOf(current.user);
+    decodeToken(token).user_id === current.user.user_id &&
+    userKeyOf(parseStored(readStored('user')) ?? current.user) === userKeyOf(current.user);
   if (isSameUser) session.set({ ...current, token });
   else location.reload();
   return true;

@@ -1,5 +1,5 @@
 import type { getAppVersionStatus } from '../../../server/services/integrations/appVersionService.ts';
-import type { Answer } from '../records/served.ts';
+import type { Answer } from '../records/apiTypes.ts';
 import { currentTexts } from '../texts/useTexts.ts';
 import { deployment } from './deployment.ts';
 import { desktop, type UpdateProgress } from './desktop.ts';

@@ -7,19 +7,19 @@ interface TerminalSwitchRequest {
 }
 
 /** State of the shell, and its changes. */
-export interface Watched<State> {
+export interface ObservableState<State> {
   getState?(): Promise<State>;
   /** Returns a function that ends the subscription. */
   onStateChange?(listener: (state: State) => void): () => void;
 }
 
-export interface WindowControls extends Watched<{ isMaximized: boolean }> {
+export interface WindowControls extends ObservableState<{ isMaximized: boolean }> {
   minimize?(): void;
   toggleMaximize?(): void;
   close?(): void;
 }
 
-export interface WindowHistory extends Watched<{ canGoBack: boolean; canGoForward: boolean }> {
+export interface WindowHistory extends ObservableState<{ canGoBack: boolean; canGoForward: boolean }> {
   back?(): Promise<unknown>;
   forward?(): Promise<unknown>;
   reload?(): void;
@@ -82,7 +82,7 @@ export const desktop = () => globalThis.window?.lumidoraDesktop;
 const SHELL_TIMEOUT_MS = 10_000;
 
 /** Rejects with the message if the shell does not answer in time. */
-export const inTime = <Value>(
+export const withTimeout = <Value>(
   answer: Promise<Value>,
   message = '',
   timeout = SHELL_TIMEOUT_MS,

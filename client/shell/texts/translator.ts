@@ -29,13 +29,16 @@ export function translator(dictionary: object): Translate {
 }
 
 /** Translates a message by patterns with placeholders. The values of the placeholders are translated as well. */
-export function reword(message: string, known: Record<string, string> = {}): string {
+export function translateMessage(message: string, known: Record<string, string> = {}): string {
   for (const [pattern, words] of Object.entries(known)) {
     const plain = pattern.replace(/[.()"?]/g, '\\$&').replace(PLACEHOLDERS, '(?<$1>.*)');
     const found = new RegExp(`^${plain}$`, 's').exec(message);
     if (!found) continue;
     const values = Object.entries(found.groups ?? {});
-    return fill(words, Object.fromEntries(values.map(([name, text]) => [name, reword(text, known)])));
+    return fill(
+      words,
+      Object.fromEntries(values.map(([name, text]) => [name, translateMessage(text, known)])),
+    );
   }
   return message;
 }

@@ -1,7 +1,7 @@
-import { createStore } from '../store.ts';
+import { createStore } from '../createStore.ts';
 import * as spanishEntrance from './es/entrance.ts';
 import { type Language, persistLanguage } from './language.ts';
-import { type Dictionary, reword, type Translate, translator } from './translator.ts';
+import { type Dictionary, type Translate, translateMessage, translator } from './translator.ts';
 
 const spanish = {
   entrance: async () => spanishEntrance,
@@ -30,7 +30,7 @@ interface Texts {
 
 const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => ({
   t: translator(dictionary),
-  explain: message => reword(message, { ...dictionary.serverMessages, ...dictionary.refusals }),
+  explain: message => translateMessage(message, { ...dictionary.serverMessages, ...dictionary.refusals }),
   wordFor: name => dictionary.serverWords?.[name] ?? name,
   language,
 });

@@ -11,7 +11,7 @@ interface CheckProps extends ComponentProps<'input'> {
 }
 
 /** Checkbox with a label; the whole line can be clicked. */
-export function Check({ label, note, isMixed, ...more }: CheckProps) {
+export function Checkbox({ label, note, isMixed, ...more }: CheckProps) {
   const showMixed = (box: HTMLInputElement | null) => {
     if (box) box.indeterminate = isMixed === true;
   };
@@ -26,7 +26,7 @@ export function Check({ label, note, isMixed, ...more }: CheckProps) {
   );
 }
 
-export const Switch = (props: CheckProps) => <Check role="switch" {...props} />;
+export const Switch = (props: CheckProps) => <Checkbox role="switch" {...props} />;
 
 interface ChoiceProps<Value extends string> {
   label: string;
@@ -38,7 +38,7 @@ interface ChoiceProps<Value extends string> {
 }
 
 /** Radio buttons for a few options. */
-export function Choice<Value extends string>(props: ChoiceProps<Value>) {
+export function RadioGroup<Value extends string>(props: ChoiceProps<Value>) {
   const { label, options, value, onChoose, look = 'choice' } = props;
   const name = useId();
   return (

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
-import type { Among, Reading } from '../records/lists.ts';
+import type { LocalRows, QueryState } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { classes, type Tone } from './classes.ts';
+import { RowDetailsButton } from './RowDetailsButton.tsx';
 import { Failure, Skeleton } from './Signs.tsx';
-import { type Sort, SortTitle, wayOf } from './SortTitle.tsx';
-import { useDrawnRows } from './useDrawnRows.tsx';
-import { WholeRow } from './WholeRow.tsx';
+import { type Sort, SortTitle, sortDirectionOf } from './SortTitle.tsx';
+import { useInfiniteScroll } from './useInfiniteScroll.tsx';
 import './dataTable.css';
 import './rowCards.css';
 
@@ -25,7 +25,7 @@ export interface Column<Row> {
 }
 
 interface DataTableProps<Row> {
-  query: Reading<readonly Row[]> & Partial<Pick<Among<Row>, 'narrowedBy'>>;
+  query: QueryState<readonly Row[]> & Partial<Pick<LocalRows<Row>, 'narrowedBy'>>;
   /** False for columns that the user has no access to. */
   columns: readonly (Column<Row> | false)[];
   keyOf: (row: Row) => string | number;
@@ -45,7 +45,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
   const last = columns.findLast(({ isSpare }) => !isSpare);
   const classIn = (column: Column<Row>) => classes(classOf(column), column === last && 'end-cell');
   const { data, error, isPlaceholderData } = query;
-  const { drawn, end } = useDrawnRows(data, {
+  const { drawn, end } = useInfiniteScroll(data, {
     search: JSON.stringify(query.narrowedBy),
     readOn: query.readOn,
   });
@@ -57,7 +57,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
         <thead>
           <tr>
             {columns.map(column => (
-              <th key={column.title} className={classIn(column)} aria-sort={wayOf(column, sort)}>
+              <th key={column.title} className={classIn(column)} aria-sort={sortDirectionOf(column, sort)}>
                 {sort && column.sortKey ? <SortTitle column={column} sort={sort} /> : column.title}
               </th>
             ))}
@@ -69,7 +69,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
               {columns.map(column => (
                 <td key={column.title} className={classIn(column)}>
                   {column.text ? <span className={column.text}>{column.cell(row)}</span> : column.cell(row)}
-                  {isCut && column.place === 'item-cell' && <WholeRow {...{ row, columns }} />}
+                  {isCut && column.place === 'item-cell' && <RowDetailsButton {...{ row, columns }} />}
                 </td>
               ))}
             </tr>

@@ -4,8 +4,8 @@ import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes, type Tone } from './classes.ts';
-import { leaveSubmitted, READ_MS } from './presses.ts';
-import { useOwnPlace } from './wayBack.ts';
+import { useDialogHistoryEntry } from './dialogHistory.ts';
+import { moveFocusAfterSubmit, READ_MS } from './guardPresses.ts';
 import './dialog.css';
 
 interface DialogProps {
@@ -38,7 +38,7 @@ function useFocusReturn() {
     event.preventDefault();
     openers.set(event.target as Element, opener.current);
     restoreFocus(opener.current);
-    leaveSubmitted();
+    moveFocusAfterSubmit();
   };
 }
 
@@ -66,7 +66,7 @@ export function Dialog(props: DialogProps) {
   const { title, description, onClose, children, footer, className } = props;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
-  useOwnPlace();
+  useDialogHistoryEntry();
   const [openedAt] = useState(() => performance.now());
   const hasEdits = useRef(false);
   const trackWork = (event: SyntheticEvent) => {
@@ -133,7 +133,7 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
   const mustWait = isBusy && !isLost;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
-  useOwnPlace();
+  useDialogHistoryEntry();
   return (
     <Alert.Root open onOpenChange={() => mustWait || onClose()}>
       <Alert.Portal>

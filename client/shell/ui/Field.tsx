@@ -3,7 +3,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 import { classes } from './classes.ts';
 import './field.css';
 
-export interface Explained {
+export interface CommonFieldProps {
   label: string;
   /** Validation message, in the user's language. */
   error?: string | undefined;
@@ -12,7 +12,7 @@ export interface Explained {
   isWhole?: boolean;
 }
 
-interface FieldProps extends Explained {
+interface FieldProps extends CommonFieldProps {
   /**
    * Renders the control with the attributes that connect it to its label and messages, and with all other properties.
    */
@@ -41,7 +41,7 @@ export function Field({ label, error, note, isWhole, children, ...ofControl }: F
   );
 }
 
-interface TextFieldProps extends Explained, ComponentProps<'input'> {
+interface TextFieldProps extends CommonFieldProps, ComponentProps<'input'> {
   /** Content inside the frame, before or after the text: a unit, an icon, a button. */
   before?: ReactNode;
   after?: ReactNode;
@@ -59,13 +59,13 @@ export const TextField = ({ before, after, className, ...more }: TextFieldProps)
   </Field>
 );
 
-export const TextArea = (props: Explained & ComponentProps<'textarea'>) => (
+export const TextArea = (props: CommonFieldProps & ComponentProps<'textarea'>) => (
   <Field isWhole {...props}>
     {control => <textarea className="input" rows={3} {...control} />}
   </Field>
 );
 
-interface SelectFieldProps extends Explained, ComponentProps<'select'> {
+interface SelectFieldProps extends CommonFieldProps, ComponentProps<'select'> {
   /** Content after the list, such as a button to add a missing option. */
   after?: ReactNode;
 }

@@ -12,7 +12,10 @@ export interface FieldColumn<Row> {
 }
 
 /** Labels of a field in a table: the column's title, and for screen readers also the row. */
-export const namesOf = (title: string, row: string) => ({ label: title, 'aria-label': `${row} · ${title}` });
+export const cellLabelsOf = (title: string, row: string) => ({
+  label: title,
+  'aria-label': `${row} · ${title}`,
+});
 
 interface FieldTableProps<Row> {
   /** The first column names the row. */

@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactNode, useEffect, useId, useRef } from 'react';
-import type { Reading } from '../records/lists.ts';
+import type { QueryState } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
 import type { Tone } from './classes.ts';
@@ -28,7 +28,7 @@ interface FormDialogProps {
   closing?: string;
   className?: string;
   /** The record that the form changes. The form cannot be saved before it was read. */
-  record?: Reading<unknown> | undefined;
+  record?: QueryState<unknown> | undefined;
   children: ReactNode;
 }
 

@@ -8,8 +8,8 @@ import { IconButton } from './Button.tsx';
 import { CardHead } from './CardHead.tsx';
 import { Options } from './Field.tsx';
 import { ResponsivePagination } from './ResponsivePagination.tsx';
-import { typedOver } from './typedOver.ts';
-import { useKeptFocus } from './useKeptFocus.ts';
+import { selectOnFocus } from './selectOnFocus.ts';
+import { useFocusAfterRemoval } from './useFocusAfterRemoval.ts';
 import './listCard.css';
 
 interface SearchBoxProps {
@@ -36,7 +36,7 @@ export function SearchBox({ search, label }: SearchBoxProps) {
         value={search.typed}
         onChange={event => search.type(event.target.value)}
         // Selects the text on focus, so that the next search replaces it.
-        {...typedOver}
+        {...selectOnFocus}
       />
       {search.typed && <IconButton icon={X} label={t('controls.clearSearch')} onClick={clear} />}
     </label>
@@ -64,7 +64,7 @@ interface ListCardProps {
 export function ListCard({ title, note, action, tools, list, noun, hasSizes, children }: ListCardProps) {
   const { t } = useTexts();
   const { page, pages, size, resize, turnTo } = list;
-  const card = useKeptFocus();
+  const card = useFocusAfterRemoval();
   return (
     <section ref={card} className="card">
       <CardHead title={title} note={note} tools={tools}>

@@ -3,7 +3,7 @@ import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import {
-  doubtAbout,
+  ambiguousQuantityError,
   readAmount,
   readQuantity,
   readSigned,
@@ -11,7 +11,7 @@ import {
   writeQuantity,
 } from '../values/amounts.ts';
 import { TextField } from './Field.tsx';
-import { typedOver, useTypedOver } from './typedOver.ts';
+import { selectOnFocus, useReselectOnChange } from './selectOnFocus.ts';
 
 interface HeldAmount {
   /** The amount; undefined for an empty field, and NaN for unreadable text. */
@@ -34,7 +34,7 @@ export function NumberField({ amount, onAmount, isQuantity, isSigned, ...more }:
       className="number"
       inputMode="decimal"
       autoComplete="off"
-      {...typedOver}
+      {...selectOnFocus}
       {...more}
       {...held}
       error={error}
@@ -63,8 +63,8 @@ function useHeldAmount({ amount, onAmount, isQuantity, isSigned }: HeldAmount) {
   const isTyped = Object.is(meaningOf(typed), amount);
   const written = amount === undefined || Number.isNaN(amount) ? '' : write(amount);
   const value = isTyped ? typed : written;
-  const ref = useTypedOver(value, isTyped);
-  const doubt = isQuantity ? doubtAbout(typed, t) : undefined;
+  const ref = useReselectOnChange(value, isTyped);
+  const doubt = isQuantity ? ambiguousQuantityError(typed, t) : undefined;
   if (!onAmount) return undefined;
   return {
     ref,

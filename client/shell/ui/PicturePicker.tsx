@@ -37,7 +37,7 @@ export function PicturePicker({ id, disabled, onPick, onRefuse, children }: Pict
 }
 
 /** Where the browser shows a file that was picked, for as long as it is needed. */
-export function useAddressOf(file: File | undefined) {
+export function useObjectUrl(file: File | undefined) {
   const [address, setAddress] = useState<string>();
   useEffect(() => {
     const picked = file && URL.createObjectURL(file);

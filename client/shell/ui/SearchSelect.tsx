@@ -2,14 +2,14 @@ import { ChevronDown } from 'lucide-react';
 import { Popover } from 'radix-ui';
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
-import { type Explained, Field } from './Field.tsx';
+import { type CommonFieldProps, Field } from './Field.tsx';
 import { type Searchable, useSearchSelect } from './useSearchSelect.ts';
 import './menu.css';
 import './searchSelect.css';
 
 type InputProps = Pick<ComponentProps<'input'>, 'placeholder' | 'disabled' | 'ref' | 'aria-label'>;
 
-interface SearchSelectProps<Item> extends Searchable<Item>, Explained, InputProps {
+interface SearchSelectProps<Item> extends Searchable<Item>, CommonFieldProps, InputProps {
   /** Content after the field, such as a button to add a missing option. */
   after?: ReactNode;
 }

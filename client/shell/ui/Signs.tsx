@@ -49,7 +49,7 @@ export function Empty({ icon: Icon, title, children, action }: EmptyProps) {
 }
 
 /** A query, as far as `Failure` needs it. */
-export interface FailedReading {
+export interface FailedQuery {
   /** The message is in the user's language. */
   error: Pick<Error, 'message'> | null;
   isFetching: boolean;
@@ -57,7 +57,7 @@ export interface FailedReading {
 }
 
 /** Shown instead of data that could not be loaded, so that a failure is not taken for an empty list. */
-export function Failure({ of: { error, isFetching, refetch } }: { of: FailedReading }) {
+export function Failure({ of: { error, isFetching, refetch } }: { of: FailedQuery }) {
   const { t } = useTexts();
   return (
     <div className="empty bad" role="alert">
@@ -78,12 +78,12 @@ export const Skeleton = ({ width }: { width: string }) => <span className="skele
 export const SkeletonLines = () => ['40%', '70%', '55%'].map(width => <Skeleton key={width} width={width} />);
 
 /** Placeholder while a record loads, or the failure. */
-export const Unread = ({ of: reading }: { of: FailedReading }) =>
+export const LoadingOrFailure = ({ of: reading }: { of: FailedQuery }) =>
   reading.error ? <Failure of={reading} /> : <SkeletonLines />;
 
 /** The same in a card. */
-export const UnreadCard = ({ of: reading }: { of: FailedReading }) => (
+export const LoadingOrFailureCard = ({ of: reading }: { of: FailedQuery }) => (
   <div className="card-body stack" aria-busy={!reading.error}>
-    <Unread of={reading} />
+    <LoadingOrFailure of={reading} />
   </div>
 );

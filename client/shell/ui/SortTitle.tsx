@@ -20,14 +20,14 @@ interface SortedColumn {
   sortKey?: string;
 }
 
-export function wayOf({ sortKey }: SortedColumn, sort?: Sort) {
+export function sortDirectionOf({ sortKey }: SortedColumn, sort?: Sort) {
   if (!sort || sortKey !== sort.key) return undefined;
   return sort.isDescending ? 'descending' : 'ascending';
 }
 
 export function SortTitle({ column, sort }: { column: SortedColumn; sort: Sort }) {
   const { title, sortKey = '' } = column;
-  const way = wayOf(column, sort);
+  const way = sortDirectionOf(column, sort);
   const Icon = way ? (way === 'descending' ? ArrowDown : ArrowUp) : ChevronsUpDown;
   return (
     <button type="button" onClick={() => sort.choose(sortKey)}>

@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo, useState } from 'react';
-import { plainText } from '../values/plainText.ts';
-import { useDrawnRows } from './useDrawnRows.tsx';
+import { foldText } from '../values/foldText.ts';
+import { useInfiniteScroll } from './useInfiniteScroll.tsx';
 
 export interface Searchable<Item> {
   items: readonly Item[];
@@ -30,17 +30,17 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
   const typed = draft?.over === value ? draft.text : undefined;
   /** Index of the option highlighted by keys or by the search; undefined while the user only looks at the list. */
   const [activeIndex, setActiveIndex] = useState<number>();
-  const wanted = plainText(typed ?? '');
+  const wanted = foldText(typed ?? '');
   const search = useDeferredValue(wanted);
 
   // Only while the list is open, so that thousands of items do not delay the form.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text of an item does not change
   const searchable = useMemo(
-    () => (isOpen ? items.map(item => ({ item, words: plainText(textOf(item)) })) : []),
+    () => (isOpen ? items.map(item => ({ item, words: foldText(textOf(item)) })) : []),
     [isOpen, items],
   );
   const matching = useMemo(() => match(searchable, search), [searchable, search]);
-  const { drawn = [], end } = useDrawnRows(matching, { search });
+  const { drawn = [], end } = useInfiniteScroll(matching, { search });
   const found = drawn.map(({ item }) => item);
   const active = found[Math.min(activeIndex ?? 0, found.length - 1)];
   const chosen = useMemo(() => items.find(item => keyOf(item) === value), [items, keyOf, value]);

@@ -26,7 +26,7 @@ export function writeQuantity(quantity: number): string {
 }
 
 /** Validation message that asks which quantity is meant, if the text is ambiguous. */
-export function doubtAbout(text: string, t: Translate): string | undefined {
+export function ambiguousQuantityError(text: string, t: Translate): string | undefined {
   if (!isAmbiguous(text)) return undefined;
   const [before = '', decimals = ''] = text.trim().split(/[.,]/);
   const readings = { whole: before + decimals, fraction: writeQuantity(Number(`${before}.${decimals}`)) };

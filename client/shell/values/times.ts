@@ -116,22 +116,23 @@ const STYLES = {
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 
 /** Milliseconds of a local time of the shop, to compare and subtract such times. Time zones are ignored. */
-export const readClock = (text: string) => Date.parse(text.length > 10 ? `${text.replace(' ', 'T')}Z` : text);
+export const parseShopTime = (text: string) =>
+  Date.parse(text.length > 10 ? `${text.replace(' ', 'T')}Z` : text);
 
 type Style = keyof typeof STYLES;
 
 /** Formats a local time of the shop. Returns other texts unchanged. */
-export function writeClock(text: string, style: Style, language: Language = 'es'): string {
-  const time = readClock(text);
+export function formatShopTime(text: string, style: Style, language: Language = 'es'): string {
+  const time = parseShopTime(text);
   if (Number.isNaN(time)) return text;
   return formatterOf(LOCALES[language], { ...STYLES[style], timeZone: 'UTC' }).format(time);
 }
 
 /** Formats a moment in the time zone of this device. Returns other texts unchanged. */
-export function writeHere(text: string, style: Style): string {
+export function formatDeviceTime(text: string, style: Style): string {
   const time = Date.parse(text.replace(' ', 'T'));
   return Number.isNaN(time) ? text : formatterOf(LOCALES.es, STYLES[style]).format(time);
 }
 
 /** The current date, in the format of this device. */
-export const writeToday = () => new Date().toLocaleDateString();
+export const formatToday = () => new Date().toLocaleDateString();

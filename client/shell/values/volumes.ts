@@ -1,4 +1,4 @@
-import { plainText } from './plainText.ts';
+import { foldText } from './foldText.ts';
 
 /** Unit of volume. */
 export interface VolumeUnit {
@@ -38,7 +38,7 @@ export const volumeUnits: readonly VolumeUnit[] = [
 
 /** Finds the unit by a spelling such as "Litros", "lts." or "L". */
 export function resolveVolumeUnit(text: string | null | undefined): VolumeUnit | undefined {
-  const word = plainText(text ?? '').replaceAll('.', '');
+  const word = foldText(text ?? '').replaceAll('.', '');
   return volumeUnits.find(({ words }) => words.includes(word));
 }
 
@@ -58,7 +58,7 @@ export function volumeUnitOf(
 }
 
 /** Unit for typing a volume: litres for a product that is counted in millilitres. */
-export const handyUnit = (unit: VolumeUnit) => (unit === millilitre ? litre : unit);
+export const inputUnitFor = (unit: VolumeUnit) => (unit === millilitre ? litre : unit);
 
 /** Converts a volume to another unit. */
 export const convertVolume = (amount: number, from: VolumeUnit, to: VolumeUnit) =>

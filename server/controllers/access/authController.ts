@@ -21,13 +21,13 @@ import {
 } from '../../services/access/passwordRecoveryService.ts';
 import { issueToken } from '../../services/access/tokenService.ts';
 import { readText } from '../../utils/input.ts';
-import { failing, handler, plainHandler, preparedHandler } from '../answer.ts';
-import { callerOf } from '../callerOf.ts';
+import { failureTexts, handler, nonTransactionalHandler, preparedHandler } from '../handler.ts';
+import { remoteAddressOf } from '../remoteAddressOf.ts';
 
 export const AuthController = {
   register: preparedHandler(
     { log: 'Registration error:', message: 'Internal server error during registration' },
-    request => prepareRegistration(callerOf(request), request.body),
+    request => prepareRegistration(remoteAddressOf(request), request.body),
     async (_request, registration) => ({
       status: 201,
       message: 'User registered successfully',
@@ -35,26 +35,29 @@ export const AuthController = {
     }),
   ),
 
-  login: plainHandler(
+  login: nonTransactionalHandler(
     { log: 'Login error:', message: 'Internal server error during login' },
     async request => ({
       message: 'Login successful',
-      data: await loginUser(callerOf(request), request.body),
+      data: await loginUser(remoteAddressOf(request), request.body),
     }),
   ),
 
-  refreshToken: plainHandler(failing('refresh token', 'refreshing token'), async ({ user }) => ({
-    message: 'Token refreshed successfully',
-    data: issueToken(user),
-  })),
+  refreshToken: nonTransactionalHandler(
+    failureTexts('refresh token', 'refreshing token'),
+    async ({ user }) => ({
+      message: 'Token refreshed successfully',
+      data: issueToken(user),
+    }),
+  ),
 
-  getProfile: handler(failing('get profile', 'retrieving profile'), async ({ user }) => ({
+  getProfile: handler(failureTexts('get profile', 'retrieving profile'), async ({ user }) => ({
     message: 'Profile retrieved successfully',
     data: await getUserProfile(user),
   })),
 
   updateProfile: handler(
-    failing('update profile', 'updating profile', { 'User not found': 400 }),
+    failureTexts('update profile', 'updating profile', { 'User not found': 400 }),
     async ({ user, body }) => ({
       message: 'Profile updated successfully',
       data: await updateUserProfile(user, body),
@@ -62,37 +65,41 @@ export const AuthController = {
   ),
 
   changePassword: preparedHandler(
-    failing('change password', 'changing password', { 'User not found': 400 }),
-    request => prepareNewPassword(callerOf(request), request.user, request.body),
+    failureTexts('change password', 'changing password', { 'User not found': 400 }),
+    request => prepareNewPassword(remoteAddressOf(request), request.user, request.body),
     async ({ user }, passwords) => ({
       message: 'Password changed successfully',
       secret: await changePassword(user, passwords),
     }),
   ),
 
-  getLoginCompanies: handler(failing('get login companies', 'retrieving companies'), async request => {
+  getLoginCompanies: handler(failureTexts('get login companies', 'retrieving companies'), async request => {
     const search = readText(request.query.search);
-    const found = search ? findLoginCompanies(callerOf(request), search) : listLoginCompanies();
+    const found = search ? findLoginCompanies(remoteAddressOf(request), search) : listLoginCompanies();
     return { message: 'Login companies retrieved successfully', ...(await found) };
   }),
 
   updateLoginCompanyState: (isActive: boolean) =>
     preparedHandler(
-      failing('update login company state', 'updating company state'),
-      request => requireCompanyAdmin(callerOf(request), { ...request.body, company_id: request.params.id }),
+      failureTexts('update login company state', 'updating company state'),
+      request =>
+        requireCompanyAdmin(remoteAddressOf(request), { ...request.body, company_id: request.params.id }),
       async (_request, companyId) => ({
         message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
         data: await setLoginCompanyActiveState(companyId, isActive),
       }),
     ),
 
-  recoverPassword: plainHandler(failing('recover password', 'recovering password'), async ({ body }) => ({
-    message: 'Password recovery email sent successfully',
-    data: await requestPasswordRecoveryEmail(body),
-  })),
+  recoverPassword: nonTransactionalHandler(
+    failureTexts('recover password', 'recovering password'),
+    async ({ body }) => ({
+      message: 'Password recovery email sent successfully',
+      data: await requestPasswordRecoveryEmail(body),
+    }),
+  ),
 
   adminResetPassword: preparedHandler(
-    failing('admin password reset', 'resetting password'),
+    failureTexts('admin password reset', 'resetting password'),
     async request => {
       const [, token = request.get('x-admin-ingest-token')] =
         /^Bearer (.*)/.exec(request.get('authorization') ?? '') ?? [];

@@ -10,7 +10,7 @@ import {
 } from '../../services/access/companyService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
 import { readKey } from '../../utils/input.ts';
-import { failing, handler, requireCompany } from '../answer.ts';
+import { failureTexts, handler, requireCompany } from '../handler.ts';
 
 /** Users can only read and change the profile of their own company. */
 function requireOwnCompany({ params, user }: Request): number {
@@ -20,18 +20,18 @@ function requireOwnCompany({ params, user }: Request): number {
 }
 
 export const CompanyController = {
-  getCurrentCompany: handler(failing('get current company', 'retrieving company'), async request => ({
+  getCurrentCompany: handler(failureTexts('get current company', 'retrieving company'), async request => ({
     message: 'Company retrieved successfully',
     data: await getCompany(requireCompany(request)),
   })),
 
-  getCompanyById: handler(failing('get company by ID', 'retrieving company'), async request => {
+  getCompanyById: handler(failureTexts('get company by ID', 'retrieving company'), async request => {
     const company = await getCompany(requireOwnCompany(request));
     await ActivityTrack.viewed('company', company.company_id, { userId: request.user.user_id });
     return { message: 'Company retrieved successfully', data: company };
   }),
 
-  updateCompany: handler(failing('update company', 'updating company'), async request => {
+  updateCompany: handler(failureTexts('update company', 'updating company'), async request => {
     const profile = readProfile(request.body);
     const company = await updateCompany(requireOwnCompany(request), profile);
     const details = { userId: request.user.user_id, description: profile };
@@ -39,18 +39,18 @@ export const CompanyController = {
     return { message: 'Company updated successfully', data: company };
   }),
 
-  listCompanies: handler(failing('list companies', 'retrieving companies'), async ({ user }) => ({
+  listCompanies: handler(failureTexts('list companies', 'retrieving companies'), async ({ user }) => ({
     message: 'Companies retrieved successfully',
     data: await listCompanies(user),
   })),
 
   setCompanyActiveState: (isActive: boolean) =>
-    handler(failing('set company active state', 'updating company state'), async ({ params, user }) => ({
+    handler(failureTexts('set company active state', 'updating company state'), async ({ params, user }) => ({
       message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
       data: await setCompanyActiveState(params.id, isActive, user),
     })),
 
-  deleteCompany: handler(failing('delete company', 'deleting company'), async ({ params, user }) => ({
+  deleteCompany: handler(failureTexts('delete company', 'deleting company'), async ({ params, user }) => ({
     message: 'Company deleted successfully',
     data: await deleteCompany(params.id, user),
   })),

@@ -1,5 +1,5 @@
 import { getPermissionCatalog } from '../../services/access/permissionService.ts';
-import { handler } from '../answer.ts';
+import { handler } from '../handler.ts';
 
 export const PermissionController = {
   getPermissions: handler(

@@ -11,7 +11,7 @@ import {
 } from '../../services/access/userService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
 import { readKey } from '../../utils/input.ts';
-import { failing, handler, preparedHandler, requireCompany } from '../answer.ts';
+import { failureTexts, handler, preparedHandler, requireCompany } from '../handler.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage users');
@@ -29,19 +29,19 @@ const loggedFields = ({ username, email, full_name, role, location_id }: UserFor
 const singleLine = (record: object) => inspect(record, { breakLength: Number.POSITIVE_INFINITY });
 
 export const UserController = {
-  getUsers: handler(failing('get users', 'retrieving users'), async request => ({
+  getUsers: handler(failureTexts('get users', 'retrieving users'), async request => ({
     message: 'Users retrieved successfully',
     ...(await listUsers(getCurrentCompanyId(request), request.query)),
   })),
 
-  getUserById: handler(failing('get user by ID', 'retrieving user'), async request => {
+  getUserById: handler(failureTexts('get user by ID', 'retrieving user'), async request => {
     const user = await getUser(getCurrentCompanyId(request), request.params.id);
     await ActivityTrack.viewed('user', user.user_id, { userId: request.user.user_id });
     return { message: 'User retrieved successfully', data: user };
   }),
 
   createUser: preparedHandler(
-    failing('create user', 'creating user'),
+    failureTexts('create user', 'creating user'),
     request => {
       console.log('Create user request:', singleLine(loggedFields(request.body)));
       return prepareUser(getCurrentCompanyId(request), request.body);
@@ -55,7 +55,7 @@ export const UserController = {
     },
   ),
 
-  updateUser: handler(failing('update user', 'updating user'), async request => {
+  updateUser: handler(failureTexts('update user', 'updating user'), async request => {
     const companyId = getCurrentCompanyId(request);
     const { params, body, user: editor } = request;
     console.log('Update user request:', singleLine({ id: params.id, ...loggedFields(body) }));
@@ -65,7 +65,7 @@ export const UserController = {
     return { message: 'User updated successfully', data: user };
   }),
 
-  deleteUser: handler(failing('delete user', 'deleting user'), async request => {
+  deleteUser: handler(failureTexts('delete user', 'deleting user'), async request => {
     const companyId = getCurrentCompanyId(request);
     const { params, user: editor } = request;
     const { user_id, username, email } = await deleteUser(companyId, params.id, editor);

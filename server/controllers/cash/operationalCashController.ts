@@ -21,36 +21,36 @@ import {
 } from '../../services/cash/operationalCycleService.ts';
 import { backfillOperationalSaleDistributionsForCycle } from '../../services/cash/saleDistributionService.ts';
 import { readKey } from '../../utils/input.ts';
-import { handler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
-import { notPossible } from './notPossible.ts';
+import { handler, preparedHandler, requireCompany, requireCompanyUser } from '../handler.ts';
+import { cashFailureTexts } from './cashFailureTexts.ts';
 
 /** Company and fund codes whose movements and balances the user may read, for the terminal or cycle in the query. */
 async function readScope(request: Request) {
-  const user = sellerOf(request);
+  const user = requireCompanyUser(request);
   const terminal = await ensureScopedCashQuery(user, request.query);
   return { companyId: user.company_id, codes: await getVisibleFundCodes(user, terminal) };
 }
 
 export const OperationalCashController = {
-  listFunds: handler(notPossible('listFunds', 'consultar fondos'), async request => {
-    const user = sellerOf(request);
+  listFunds: handler(cashFailureTexts('listFunds', 'consultar fondos'), async request => {
+    const user = requireCompanyUser(request);
     const codes = await getVisibleFundCodes(user, readKey(request.query.terminal_id));
     return { message: 'Fondos consultados correctamente', data: await listFunds(user.company_id, codes) };
   }),
 
-  createFund: handler(notPossible('createFund', 'crear el fondo'), async request => ({
+  createFund: handler(cashFailureTexts('createFund', 'crear el fondo'), async request => ({
     status: 201,
     message: 'Fondo creado correctamente',
     data: await createFund(requireCompany(request), request.body),
   })),
 
-  updateFund: handler(notPossible('updateFund', 'actualizar el fondo'), async request => ({
+  updateFund: handler(cashFailureTexts('updateFund', 'actualizar el fondo'), async request => ({
     message: 'Fondo actualizado correctamente',
     data: await updateFund(requireCompany(request), request.params.id, request.body),
   })),
 
   listMovementCategories: handler(
-    notPossible('listMovementCategories', 'consultar categorías'),
+    cashFailureTexts('listMovementCategories', 'consultar categorías'),
     async request => ({
       message: 'Categorías consultadas correctamente',
       data: await listMovementCategories(requireCompany(request)),
@@ -58,7 +58,7 @@ export const OperationalCashController = {
   ),
 
   createMovementCategory: handler(
-    notPossible('createMovementCategory', 'crear la categoría'),
+    cashFailureTexts('createMovementCategory', 'crear la categoría'),
     async request => ({
       status: 201,
       message: 'Categoría creada correctamente',
@@ -67,7 +67,7 @@ export const OperationalCashController = {
   ),
 
   updateMovementCategory: handler(
-    notPossible('updateMovementCategory', 'actualizar la categoría'),
+    cashFailureTexts('updateMovementCategory', 'actualizar la categoría'),
     async request => ({
       message: 'Categoría actualizada correctamente',
       data: await updateMovementCategory(requireCompany(request), request.params.id, request.body),
@@ -75,17 +75,17 @@ export const OperationalCashController = {
   ),
 
   listTerminalsWithCycle: handler(
-    notPossible('listTerminalsWithCycle', 'consultar los ciclos administrativos'),
+    cashFailureTexts('listTerminalsWithCycle', 'consultar los ciclos administrativos'),
     async request => ({
       message: 'Ciclos administrativos consultados correctamente',
-      data: await listTerminalsWithCycle(sellerOf(request)),
+      data: await listTerminalsWithCycle(requireCompanyUser(request)),
     }),
   ),
 
   getOpenOperationalCycle: handler(
-    notPossible('getOpenOperationalCycle', 'consultar el ciclo administrativo'),
+    cashFailureTexts('getOpenOperationalCycle', 'consultar el ciclo administrativo'),
     async request => {
-      const user = sellerOf(request);
+      const user = requireCompanyUser(request);
       const cycle = await getOpenOperationalCycle(user.company_id, request.query.terminal_id);
       return {
         message: 'Ciclo administrativo consultado correctamente',
@@ -95,9 +95,9 @@ export const OperationalCashController = {
   ),
 
   openOperationalCycle: handler(
-    notPossible('openOperationalCycle', 'iniciar el ciclo administrativo'),
+    cashFailureTexts('openOperationalCycle', 'iniciar el ciclo administrativo'),
     async request => {
-      const user = sellerOf(request);
+      const user = requireCompanyUser(request);
       const cycle = await openOperationalCycle(request.body, user);
       return {
         status: 201,
@@ -108,14 +108,14 @@ export const OperationalCashController = {
   ),
 
   closeOperationalCycle: preparedHandler(
-    notPossible('closeOperationalCycle', 'terminar el ciclo administrativo'),
+    cashFailureTexts('closeOperationalCycle', 'terminar el ciclo administrativo'),
     // Distributes most sales before the transaction, so that it does not block other requests for long.
     async request =>
       backfillOperationalSaleDistributionsForCycle(
-        await ensureCycleAccess(sellerOf(request), request.params.id),
+        await ensureCycleAccess(requireCompanyUser(request), request.params.id),
       ),
     async request => {
-      const user = sellerOf(request);
+      const user = requireCompanyUser(request);
       const cycle = await ensureCycleAccess(user, request.params.id);
       const closed = await closeOperationalCycle(cycle, request.body, user);
       return {
@@ -126,7 +126,7 @@ export const OperationalCashController = {
   ),
 
   listFundMovements: handler(
-    notPossible('listFundMovements', 'consultar movimientos de fondos'),
+    cashFailureTexts('listFundMovements', 'consultar movimientos de fondos'),
     async request => {
       const { companyId, codes } = await readScope(request);
       return {
@@ -137,9 +137,9 @@ export const OperationalCashController = {
   ),
 
   createFundMovement: handler(
-    notPossible('createFundMovement', 'registrar el movimiento de fondo'),
+    cashFailureTexts('createFundMovement', 'registrar el movimiento de fondo'),
     async request => {
-      const user = sellerOf(request);
+      const user = requireCompanyUser(request);
       await ensureScopedCashQuery(user, request.body);
       return {
         status: 201,

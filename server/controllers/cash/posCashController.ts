@@ -7,18 +7,24 @@ import {
   openSession,
 } from '../../services/cash/registerSessionService.ts';
 import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
-import { findLostAnswer } from '../../services/requestOnceService.ts';
+import { findStoredAnswer } from '../../services/idempotentRequestService.ts';
 import { createCashSale } from '../../services/sales/cashSaleService.ts';
 import {
-  refuseCoveredSale,
+  refuseSaleWithoutDebt,
   settleClient,
   settlePendingSale,
 } from '../../services/sales/creditSettlementService.ts';
 import { createAccount, listAccounts, updateAccount } from '../../services/sales/saleAccountService.ts';
 import { getOpenSessionForTerminal } from '../../services/terminals/openRegisters.ts';
 import { createTerminalWithRegisters } from '../../services/terminals/posTerminalService.ts';
-import { handler, plainHandler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
-import { notPossible } from './notPossible.ts';
+import {
+  handler,
+  nonTransactionalHandler,
+  preparedHandler,
+  requireCompany,
+  requireCompanyUser,
+} from '../handler.ts';
+import { cashFailureTexts } from './cashFailureTexts.ts';
 
 /** Missing records that a sale refers to are invalid input, hence 400 instead of 404. */
 const NOT_FOUND_STATUSES = {
@@ -29,7 +35,7 @@ const NOT_FOUND_STATUSES = {
 
 export const PosCashController = {
   createTerminalWithRegisters: handler(
-    notPossible('createTerminalWithRegisters', 'crear la terminal con sus cajas'),
+    cashFailureTexts('createTerminalWithRegisters', 'crear la terminal con sus cajas'),
     async request => ({
       status: 201,
       message: 'Terminal creada y cajas generadas correctamente',
@@ -37,99 +43,108 @@ export const PosCashController = {
     }),
   ),
 
-  listRegisters: handler(notPossible('listRegisters', 'consultar las cajas'), async request => ({
+  listRegisters: handler(cashFailureTexts('listRegisters', 'consultar las cajas'), async request => ({
     message: 'Cajas consultadas correctamente',
     data: await getRegistersByTerminal(request.query.terminal_id, requireCompany(request)),
   })),
 
-  getOpenSessions: handler(notPossible('getOpenSessions', 'consultar sesiones abiertas'), async request => {
-    const { terminal_id } = request.query;
-    const user = sellerOf(request);
-    const message = 'Sesiones abiertas consultadas correctamente';
-    if (terminal_id) {
-      return { message, data: (await getOpenSessionForTerminal(terminal_id, user.company_id)) ?? null };
-    }
-    await ensureScopedCashQuery(user, request.query);
-    return { message, ...(await listSessions({ ...request.query, status: 'OPEN' }, user)) };
-  }),
+  getOpenSessions: handler(
+    cashFailureTexts('getOpenSessions', 'consultar sesiones abiertas'),
+    async request => {
+      const { terminal_id } = request.query;
+      const user = requireCompanyUser(request);
+      const message = 'Sesiones abiertas consultadas correctamente';
+      if (terminal_id) {
+        return { message, data: (await getOpenSessionForTerminal(terminal_id, user.company_id)) ?? null };
+      }
+      await ensureScopedCashQuery(user, request.query);
+      return { message, ...(await listSessions({ ...request.query, status: 'OPEN' }, user)) };
+    },
+  ),
 
-  openSession: handler(notPossible('openSession', 'abrir la caja'), async request => ({
+  openSession: handler(cashFailureTexts('openSession', 'abrir la caja'), async request => ({
     status: 201,
     message: 'Caja abierta correctamente',
-    data: await openSession(request.body, sellerOf(request)),
+    data: await openSession(request.body, requireCompanyUser(request)),
   })),
 
-  closeSession: handler(notPossible('closeSession', 'cerrar la caja'), async request => ({
+  closeSession: handler(cashFailureTexts('closeSession', 'cerrar la caja'), async request => ({
     message: 'Caja cerrada correctamente',
-    data: await closeSession(request.params.id, request.body, sellerOf(request)),
+    data: await closeSession(request.params.id, request.body, requireCompanyUser(request)),
   })),
 
-  listSessions: handler(notPossible('listSessions', 'consultar sesiones'), async request => ({
+  listSessions: handler(cashFailureTexts('listSessions', 'consultar sesiones'), async request => ({
     message: 'Sesiones consultadas correctamente',
-    ...(await listSessions(request.query, sellerOf(request))),
+    ...(await listSessions(request.query, requireCompanyUser(request))),
   })),
 
   getSessionSummary: handler(
-    notPossible('getSessionSummary', 'consultar el resumen de caja'),
+    cashFailureTexts('getSessionSummary', 'consultar el resumen de caja'),
     async request => ({
       message: 'Resumen de caja consultado correctamente',
-      data: await getSessionSummary(request.params.id, sellerOf(request)),
+      data: await getSessionSummary(request.params.id, requireCompanyUser(request)),
     }),
   ),
 
-  listAccounts: handler(notPossible('listAccounts', 'consultar cuentas'), async request => ({
+  listAccounts: handler(cashFailureTexts('listAccounts', 'consultar cuentas'), async request => ({
     message: 'Cuentas consultadas correctamente',
     ...(await listAccounts(requireCompany(request), request.query)),
   })),
 
-  createAccount: handler(notPossible('createAccount', 'crear la cuenta'), async request => ({
+  createAccount: handler(cashFailureTexts('createAccount', 'crear la cuenta'), async request => ({
     status: 201,
     message: 'Cuenta creada correctamente',
-    data: await createAccount(request.body, sellerOf(request)),
+    data: await createAccount(request.body, requireCompanyUser(request)),
   })),
 
-  updateAccount: handler(notPossible('updateAccount', 'actualizar la cuenta'), async request => ({
+  updateAccount: handler(cashFailureTexts('updateAccount', 'actualizar la cuenta'), async request => ({
     message: 'Cuenta actualizada correctamente',
-    data: await updateAccount(request.params.id, request.body, sellerOf(request)),
+    data: await updateAccount(request.params.id, request.body, requireCompanyUser(request)),
   })),
 
-  createSale: handler(notPossible('createSale', 'registrar la venta', NOT_FOUND_STATUSES), async request => {
-    const data = await createCashSale(request.body, sellerOf(request));
-    const message =
-      data.sale.payment_status === 'PENDING'
-        ? 'Cuenta/venta guardada como pendiente'
-        : 'Venta registrada y aplicada a caja correctamente';
-    return { status: 201, message, data };
-  }),
+  createSale: handler(
+    cashFailureTexts('createSale', 'registrar la venta', NOT_FOUND_STATUSES),
+    async request => {
+      const data = await createCashSale(request.body, requireCompanyUser(request));
+      const message =
+        data.sale.payment_status === 'PENDING'
+          ? 'Cuenta/venta guardada como pendiente'
+          : 'Venta registrada y aplicada a caja correctamente';
+      return { status: 201, message, data };
+    },
+  ),
 
-  findSentRequest: plainHandler(notPossible('findSentRequest', 'consultar el envío'), async request => ({
-    message: 'Envío consultado correctamente',
-    data: await findLostAnswer(requireCompany(request), String(request.params.request_id)),
-  })),
+  findSentRequest: nonTransactionalHandler(
+    cashFailureTexts('findSentRequest', 'consultar el envío'),
+    async request => ({
+      message: 'Envío consultado correctamente',
+      data: await findStoredAnswer(requireCompany(request), String(request.params.request_id)),
+    }),
+  ),
 
   settlePendingSale: preparedHandler(
-    notPossible('settlePendingSale', 'liquidar la cuenta', NOT_FOUND_STATUSES),
-    request => refuseCoveredSale(request.params.id, requireCompany(request)),
+    cashFailureTexts('settlePendingSale', 'liquidar la cuenta', NOT_FOUND_STATUSES),
+    request => refuseSaleWithoutDebt(request.params.id, requireCompany(request)),
     async request => {
-      const data = await settlePendingSale(request.params.id, request.body, sellerOf(request));
+      const data = await settlePendingSale(request.params.id, request.body, requireCompanyUser(request));
       const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
       return { message, data };
     },
   ),
 
   settleClient: handler(
-    notPossible('settleClient', 'registrar el abono', NOT_FOUND_STATUSES),
+    cashFailureTexts('settleClient', 'registrar el abono', NOT_FOUND_STATUSES),
     async request => ({
       message: 'Abono registrado correctamente',
-      data: await settleClient(request.params.id, request.body, sellerOf(request)),
+      data: await settleClient(request.params.id, request.body, requireCompanyUser(request)),
     }),
   ),
 
   getPaymentMethodBreakdown: handler(
-    notPossible('getPaymentMethodBreakdown', 'consultar el dashboard por método de pago'),
+    cashFailureTexts('getPaymentMethodBreakdown', 'consultar el dashboard por método de pago'),
     async request => ({
       message: 'Ventas por método de pago consultadas correctamente',
-      data: await getPaymentMethodBreakdown(request.query, sellerOf(request)),
+      data: await getPaymentMethodBreakdown(request.query, requireCompanyUser(request)),
     }),
   ),
 };

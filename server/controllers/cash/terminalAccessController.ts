@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
-import { getAccessActions } from '../../services/terminals/rightAt.ts';
+import { getAccessActions } from '../../services/terminals/placeRights.ts';
 import {
   changeStaffAccess,
   listStaffAccess,
@@ -10,9 +10,9 @@ import {
 } from '../../services/terminals/staffAccessService.ts';
 import type { GrantKind } from '../../services/terminals/terminalActions.ts';
 import { readKey } from '../../utils/input.ts';
-import { capitalized } from '../../utils/names.ts';
-import { handler, sellerOf } from '../answer.ts';
-import { notPossible } from './notPossible.ts';
+import { capitalized } from '../../utils/text.ts';
+import { handler, requireCompanyUser } from '../handler.ts';
+import { cashFailureTexts } from './cashFailureTexts.ts';
 
 const REFUSALS = {
   read: 'No tienes permiso para consultar usuarios',
@@ -26,7 +26,7 @@ async function requireTerminal(request: Request, given: unknown, right?: keyof t
   if (right && !(await hasPermission(request.user, 'users', right))) {
     throw new HttpError(403, REFUSALS[right]);
   }
-  return { terminal, user: sellerOf(request) };
+  return { terminal, user: requireCompanyUser(request) };
 }
 
 /** Spanish terms for messages: `current` for the user's effective rights, `chosen` for the stored grants. */
@@ -39,7 +39,7 @@ interface AccessTexts {
 /** Handlers for access rights at a terminal: the stored grants, and the effective rights of each user. */
 export function terminalAccessController(kind: GrantKind, { log, current, chosen }: AccessTexts) {
   const readHandler = (name: string, rights: string, work: (request: Request) => Promise<unknown>) =>
-    handler(notPossible(name, `consultar ${rights}`), async request => ({
+    handler(cashFailureTexts(name, `consultar ${rights}`), async request => ({
       message: `${capitalized(rights)} consultados correctamente`,
       data: await work(request),
     }));
@@ -51,7 +51,7 @@ export function terminalAccessController(kind: GrantKind, { log, current, chosen
     });
 
   const update = (write: typeof replaceTerminalGrants | typeof changeStaffAccess) =>
-    handler(notPossible(`update${log}AccessGrants`, `actualizar ${chosen}`), async request => {
+    handler(cashFailureTexts(`update${log}AccessGrants`, `actualizar ${chosen}`), async request => {
       const { terminal_id, grants, changes } = request.body;
       const { terminal, user } = await requireTerminal(request, terminal_id, 'update');
       const data = await write(kind, { terminal, grants, changes }, user);

@@ -6,8 +6,8 @@ import {
   locationService,
   supplierService,
 } from '../../services/catalog/catalogRecords.ts';
-import { capitalized } from '../../utils/names.ts';
-import { failing, handler, requireCompany } from '../answer.ts';
+import { capitalized } from '../../utils/text.ts';
+import { failureTexts, handler, requireCompany } from '../handler.ts';
 import { recordController } from '../recordController.ts';
 
 function catalogController(
@@ -18,7 +18,7 @@ function catalogController(
 ) {
   const { one, many, model, fields } = service.kind;
   return {
-    getForDropdown: handler(failing(`get ${choices}`, `retrieving ${choices}`), async request => ({
+    getForDropdown: handler(failureTexts(`get ${choices}`, `retrieving ${choices}`), async request => ({
       message: `${capitalized(many)} retrieved successfully`,
       data: await service.getAllForDropdown(companyOf(request)),
     })),

@@ -1,6 +1,6 @@
 import type { Request } from 'express';
 import { createUnit, getUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
-import { handler, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../handler.ts';
 
 const FAILURE_TEXTS = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
 

@@ -10,7 +10,7 @@ import {
   updateProduct,
 } from '../../services/catalog/productService.ts';
 import { readShelfChanges } from '../../services/catalog/shelfChanges.ts';
-import { failing, handler, requireCompany } from '../answer.ts';
+import { failureTexts, handler, requireCompany } from '../handler.ts';
 import { recordController } from '../recordController.ts';
 
 const companyOf = (request: Request) =>
@@ -29,7 +29,7 @@ const sellableProductsHandler = (
   what: string,
   read: (companyId: number, query: Request['query']) => Promise<unknown>,
 ) =>
-  handler(failing(what, 'retrieving products for dropdown'), async request => ({
+  handler(failureTexts(what, 'retrieving products for dropdown'), async request => ({
     message: 'Products retrieved successfully',
     data: await read(companyOf(request), request.query),
   }));

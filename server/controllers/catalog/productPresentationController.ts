@@ -7,7 +7,7 @@ import {
   removePresentation,
   updatePresentation,
 } from '../../services/catalog/productPresentationService.ts';
-import { handler } from '../answer.ts';
+import { handler } from '../handler.ts';
 
 const FAILURE_TEXTS = { log: 'ProductPresentationController error:', message: 'Internal server error' };
 

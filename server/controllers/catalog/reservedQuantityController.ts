@@ -3,7 +3,7 @@ import {
   getReservedQuantities,
   updateReservedQuantities,
 } from '../../services/catalog/reservedQuantityService.ts';
-import { handler, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../handler.ts';
 
 export const ReservedQuantityController = {
   getReservedQuantities: handler(

@@ -5,7 +5,7 @@ import {
   getInventoryQuantity,
   listMovements,
 } from '../../services/catalog/stockMovementService.ts';
-import { handler, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../handler.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage stock movements');

@@ -7,7 +7,7 @@ import {
   testConnection,
   updateConnection,
 } from '../../services/catalog/weightDeviceConnectionService.ts';
-import { handler, plainHandler, requireCompany } from '../answer.ts';
+import { handler, nonTransactionalHandler, requireCompany } from '../handler.ts';
 
 const FAILURE_TEXTS = { log: 'WeightDeviceConnectionController error:', message: 'Internal server error' };
 
@@ -44,7 +44,7 @@ export const weightDeviceConnectionController = {
     data: await readConnection(companyOf(request), request.params.id),
   })),
 
-  test: plainHandler(FAILURE_TEXTS, async request => {
+  test: nonTransactionalHandler(FAILURE_TEXTS, async request => {
     const data = await testConnection(companyOf(request), request.params.id);
     return { message: data.message, data };
   }),

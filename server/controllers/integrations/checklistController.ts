@@ -2,9 +2,9 @@ import type { Request } from 'express';
 import type { RequestUser } from '../../services/access/requestUser.ts';
 import { ChecklistService } from '../../services/integrations/checklistService.ts';
 import type { SubmissionForm } from '../../services/integrations/checklistSubmissionForm.ts';
-import { type Answer, handler, sellerOf } from '../answer.ts';
-import { retrieving } from '../reports/retrieving.ts';
-import { uploadsOf } from './answerResult.ts';
+import { type Answer, handler, requireCompanyUser } from '../handler.ts';
+import { retrieveHandler } from '../reports/retrieveHandler.ts';
+import { uploadsOf } from './integrationHandlers.ts';
 
 const NO_COMPANY = 'Company context is required';
 
@@ -38,17 +38,17 @@ const changeHandler = (
 
 /** Handlers that templates and submissions have in common. Company 0, of users without a company, has no checklists. */
 const checklistController = (kind: string, { list, getById, create, update }: Operations) => ({
-  list: retrieving(`checklist ${kind}s`, ({ user, query }) => list(user.company_id, query), {
+  list: retrieveHandler(`checklist ${kind}s`, ({ user, query }) => list(user.company_id, query), {
     log: `Checklist ${kind} list error:`,
   }),
-  getById: retrieving(
+  getById: retrieveHandler(
     `checklist ${kind}`,
     async ({ user, params }) => ({ data: await getById(user.company_id, params.id) }),
     { log: `Checklist ${kind} get error:` },
   ),
   create: changeHandler('create', kind, async request => ({
     status: 201,
-    data: await create(sellerOf(request), formOf(request)),
+    data: await create(requireCompanyUser(request), formOf(request)),
   })),
   update: changeHandler('update', kind, async request => ({
     data: await update(request.user, request.params.id, formOf(request)),

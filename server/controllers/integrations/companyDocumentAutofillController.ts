@@ -3,7 +3,7 @@ import {
   processDocuments,
   processSoftwareDocument,
 } from '../../services/integrations/companyDocumentAutofillService.ts';
-import { answerResult, uploadsOf } from './answerResult.ts';
+import { integrationHandler, uploadsOf } from './integrationHandlers.ts';
 
 const FAILURE_TEXTS = {
   log: 'Company document autofill error:',
@@ -11,8 +11,10 @@ const FAILURE_TEXTS = {
 };
 
 export const CompanyDocumentAutofillController = {
-  process: answerResult(FAILURE_TEXTS, request =>
+  process: integrationHandler(FAILURE_TEXTS, request =>
     processDocuments(request.user, uploadsOf(request), tokenOf(request) ?? ''),
   ),
-  processSoftware: answerResult(FAILURE_TEXTS, request => processSoftwareDocument(uploadsOf(request)[0])),
+  processSoftware: integrationHandler(FAILURE_TEXTS, request =>
+    processSoftwareDocument(uploadsOf(request)[0]),
+  ),
 };

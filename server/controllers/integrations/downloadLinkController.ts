@@ -1,13 +1,13 @@
 import { requestDownloadLink } from '../../services/integrations/downloadEmailService.ts';
-import { plainHandler } from '../answer.ts';
-import { callerOf } from '../callerOf.ts';
+import { nonTransactionalHandler } from '../handler.ts';
+import { remoteAddressOf } from '../remoteAddressOf.ts';
 
 export const DownloadLinkController = {
-  sendEmail: plainHandler(
+  sendEmail: nonTransactionalHandler(
     { log: 'Download link email error:', message: 'Failed to send download link' },
     async request => ({
       message: 'Download link sent successfully',
-      data: await requestDownloadLink(callerOf(request), request.body ?? {}),
+      data: await requestDownloadLink(remoteAddressOf(request), request.body ?? {}),
     }),
   ),
 };

@@ -1,8 +1,9 @@
 import { extractInvoice } from '../../services/integrations/invoiceOcrService.ts';
-import { answerResult, uploadsOf } from './answerResult.ts';
+import { integrationHandler, uploadsOf } from './integrationHandlers.ts';
 
 export const InvoiceOcrController = {
-  extract: answerResult({ log: 'Invoice OCR error:', message: 'No fue posible leer la factura.' }, request =>
-    extractInvoice(request.user, uploadsOf(request)[0]),
+  extract: integrationHandler(
+    { log: 'Invoice OCR error:', message: 'No fue posible leer la factura.' },
+    request => extractInvoice(request.user, uploadsOf(request)[0]),
   ),
 };

@@ -1,10 +1,10 @@
 import { validatePayment } from '../../services/integrations/nequiPaymentValidationService.ts';
-import { recordOf } from '../../utils/input.ts';
-import { answerResult } from './answerResult.ts';
+import { asJsonRecord } from '../../utils/input.ts';
+import { integrationHandler } from './integrationHandlers.ts';
 
 export const NequiPaymentController = {
-  validate: answerResult(
+  validate: integrationHandler(
     { log: 'Nequi payment validation error:', message: 'No fue posible validar el pago Nequi.' },
-    ({ body }) => validatePayment(recordOf(body)),
+    ({ body }) => validatePayment(asJsonRecord(body)),
   ),
 };

@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { IntegrationError } from '../../lib/errors.ts';
 import type { Certificate } from '../../services/invoicing/invoicingChannel.ts';
-import { uploadsOf } from '../integrations/answerResult.ts';
+import { uploadsOf } from '../integrations/integrationHandlers.ts';
 
 export function readCertificateForm(request: Request): Certificate {
   const [file] = uploadsOf(request);

@@ -11,15 +11,15 @@ import {
 } from '../../services/invoicing/dianBillingService.ts';
 import { uploadCertificate } from '../../services/invoicing/dianSetupService.ts';
 import { sendInvoice } from '../../services/invoicing/numberedInvoiceService.ts';
-import { refuse } from '../../services/refuse.ts';
-import { relay } from '../integrations/answerResult.ts';
+import { rethrowAsHttpError } from '../../services/rethrowAsHttpError.ts';
+import { jsonHandler } from '../integrations/integrationHandlers.ts';
 import { readCertificateForm } from './certificateForm.ts';
 
 /** These responses have no common format: some consist of the record itself. */
 const billingHandler = (work: (request: Request) => Promise<object>) =>
-  relay(
+  jsonHandler(
     { log: 'DIAN billing integration error:', message: 'Error integrando facturacion electronica' },
-    request => work(request).catch(refuse),
+    request => work(request).catch(rethrowAsHttpError),
   );
 
 const successBody = (data: unknown) => ({ success: true, data });

@@ -17,7 +17,7 @@ import { listDocuments } from '../../services/invoicing/documentList.ts';
 import { listMunicipalities } from '../../services/invoicing/municipalities.ts';
 import { validateZipKey } from '../../services/invoicing/zipKeyService.ts';
 import { readKey } from '../../utils/input.ts';
-import { plainHandler, requireCompany } from '../answer.ts';
+import { nonTransactionalHandler, requireCompany } from '../handler.ts';
 import { readCertificateForm } from './certificateForm.ts';
 
 /** The request can name a company, but only the user's own. */
@@ -35,7 +35,7 @@ type Work = (companyId: number, request: Request) => Promise<unknown>;
  * billing service.
  */
 const dataHandler = (work: Work, success: { message: string; status?: number }) =>
-  plainHandler(
+  nonTransactionalHandler(
     {
       log: 'Electronic invoicing error:',
       message: 'Internal server error in electronic invoicing',

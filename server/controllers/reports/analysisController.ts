@@ -1,13 +1,13 @@
 import { HttpError } from '../../lib/errors.ts';
-import { NO_KEY } from '../../services/openaiService.ts';
+import { API_KEY_MISSING } from '../../services/openaiService.ts';
 import { crossSell } from '../../services/reports/analyses/crossSellService.ts';
 import { demandForecast } from '../../services/reports/analyses/forecastService.ts';
 import { priceOptimization } from '../../services/reports/analyses/priceOptimizationService.ts';
 import { productPerformance } from '../../services/reports/analyses/productPerformanceService.ts';
 import { slowMoving } from '../../services/reports/analyses/slowMovingService.ts';
 import { stockoutImpact } from '../../services/reports/analyses/stockoutImpactService.ts';
-import { failing } from '../answer.ts';
-import { analysisHandler, productHandler } from './analysisHandlers.ts';
+import { failureTexts } from '../handler.ts';
+import { analysisHandler, productAnalysisHandler } from './analysisHandlers.ts';
 
 const requestTroubleTexts = (text: string) => ({ keyRefused: text, switchedOff: text, unreachable: text });
 const allTroubleTexts = (text: string) => ({
@@ -29,17 +29,17 @@ export const ForecastController = {
   generateForecast: analysisHandler(demandForecast, {
     entityType: 'forecast',
     activity: 'Demand forecast generated',
-    ...failing('generate forecast', 'generating forecast'),
+    ...failureTexts('generate forecast', 'generating forecast'),
     troubles: {
       ...allTroubleTexts(`${CHECK_KEY} in settings.`),
-      keyMissing: `Error generating demand forecast: ${NO_KEY}`,
+      keyMissing: `Error generating demand forecast: ${API_KEY_MISSING}`,
     },
   }),
-  getProductForecast: productHandler(demandForecast, {
+  getProductForecast: productAnalysisHandler(demandForecast, {
     entityType: 'forecast',
     activity: 'Product forecast viewed',
     found: 'Product forecast retrieved successfully',
-    ...failing('get product forecast', 'retrieving product forecast'),
+    ...failureTexts('get product forecast', 'retrieving product forecast'),
     ownPart: (result, key) => ({ forecast: requireProductRow(result.forecasts, key, 'forecast') }),
   }),
 };
@@ -48,14 +48,14 @@ export const PriceOptimizationController = {
   generateRecommendations: analysisHandler(priceOptimization, {
     entityType: 'price_optimization',
     activity: 'Price optimization generated',
-    ...failing('generate price optimization', 'generating price optimization'),
+    ...failureTexts('generate price optimization', 'generating price optimization'),
     troubles: allTroubleTexts('Error connecting to AI service. Check OpenAI API key in settings.'),
   }),
-  getProductRecommendation: productHandler(priceOptimization, {
+  getProductRecommendation: productAnalysisHandler(priceOptimization, {
     entityType: 'price_optimization_product',
     activity: 'Price recommendation viewed',
     found: 'Product price recommendation retrieved successfully',
-    ...failing('get product price recommendation', 'retrieving price recommendation'),
+    ...failureTexts('get product price recommendation', 'retrieving price recommendation'),
     ownPart: (result, key) => ({
       recommendation: requireProductRow(result.recommendations, key, 'recommendation'),
     }),
@@ -66,17 +66,17 @@ export const CrossSellController = {
   generate: analysisHandler(crossSell, {
     entityType: 'cross_sell',
     activity: 'Cross-sell analysis generated',
-    ...failing('generate cross-sell', 'generating cross-sell analysis'),
+    ...failureTexts('generate cross-sell', 'generating cross-sell analysis'),
     troubles: {
       ...allTroubleTexts('Error connecting to AI service. Check OpenAI API key.'),
-      keyMissing: NO_KEY,
+      keyMissing: API_KEY_MISSING,
     },
   }),
-  getProduct: productHandler(crossSell, {
+  getProduct: productAnalysisHandler(crossSell, {
     entityType: 'cross_sell_product',
     activity: 'Cross-sell viewed',
     found: 'Cross-sell suggestions retrieved successfully',
-    ...failing('get product cross-sell', 'retrieving cross-sell suggestions'),
+    ...failureTexts('get product cross-sell', 'retrieving cross-sell suggestions'),
     ownPart: (result, key) => ({
       suggestions: result.suggestions.filter(offer => [offer.product_a, offer.product_b].includes(key)),
     }),
@@ -87,10 +87,10 @@ export const ProductPerformanceController = {
   generateAnalysis: analysisHandler(productPerformance, {
     entityType: 'product_performance',
     activity: 'Product performance analysis generated',
-    ...failing('generate analysis', 'generating analysis'),
+    ...failureTexts('generate analysis', 'generating analysis'),
     troubles: {
       ...requestTroubleTexts(`${CHECK_KEY}.`),
-      keyMissing: `Error generating performance analysis: ${NO_KEY}`,
+      keyMissing: `Error generating performance analysis: ${API_KEY_MISSING}`,
     },
   }),
 };
@@ -108,10 +108,10 @@ export const StockoutImpactController = {
   generateAnalysis: analysisHandler(stockoutImpact, {
     entityType: 'stockout_impact',
     activity: 'Stockout impact analysis generated',
-    ...failing('generate analysis', 'generating analysis'),
+    ...failureTexts('generate analysis', 'generating analysis'),
     troubles: {
       ...requestTroubleTexts(`${CHECK_KEY} in settings.`),
-      keyMissing: `Error generating impact analysis: ${NO_KEY}`,
+      keyMissing: `Error generating impact analysis: ${API_KEY_MISSING}`,
     },
   }),
 };

@@ -1,24 +1,24 @@
 import type { Request, RequestHandler } from 'express';
-import { type Failing, HttpError } from '../../lib/errors.ts';
+import { type FailureResponse, HttpError } from '../../lib/errors.ts';
 import { type ActivitySubject, ActivityTrack } from '../../services/activityService.ts';
-import { ModelError, type ModelTrouble } from '../../services/openaiService.ts';
+import { LanguageModelError, type LanguageModelTrouble } from '../../services/openaiService.ts';
 import {
   type Analysis,
   type AnalysisChoices,
   analyse,
   FILTERS,
-  refuse,
+  refuseAnalysis,
 } from '../../services/reports/analyses/analysisService.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { handler, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../handler.ts';
 
-interface AnalysisTexts extends Failing {
+interface AnalysisTexts extends FailureResponse {
   entityType: ActivitySubject;
   /** Description in the activity log, and start of the success message. */
   activity: string;
   /** Error messages for failures of the language model. Without one, the general failure message is sent. */
-  troubles?: Partial<Record<ModelTrouble, string>>;
+  troubles?: Partial<Record<LanguageModelTrouble, string>>;
 }
 
 const NO_COMPANY = 'Company ID is required.';
@@ -37,7 +37,7 @@ export const analysisHandler = <Found, Result>(
   });
 
 /** Like `analysisHandler`, for the product in the path. `ownPart` extracts the results of this product. */
-export const productHandler = <Found, Result, Own>(
+export const productAnalysisHandler = <Found, Result, Own>(
   analysis: Analysis<Found, Result>,
   texts: AnalysisTexts & { found: string; ownPart: (result: Result, product: number) => Own },
 ): RequestHandler =>
@@ -78,9 +78,9 @@ function readScope(request: Request, { filters = FILTERS, days, limits = [] }: A
  * API key.
  */
 function rethrowModelError(error: unknown, { log, message: failure, troubles = {} }: AnalysisTexts): never {
-  if (!(error instanceof ModelError)) throw error;
+  if (!(error instanceof LanguageModelError)) throw error;
   const { trouble, message } = error;
   console.error(log, message);
   const told = troubles[trouble];
-  return refuse(told ? 400 : 500, told ?? failure, trouble);
+  return refuseAnalysis(told ? 400 : 500, told ?? failure, trouble);
 }

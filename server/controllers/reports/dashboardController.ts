@@ -6,10 +6,10 @@ import {
   getSupplierContribution,
 } from '../../services/reports/dashboardLists.ts';
 import { parsePeriod } from '../../services/reports/reportPeriod.ts';
-import type { Report } from '../../services/reports/reportSales.ts';
 import { readScope } from '../../services/reports/reportScope.ts';
+import type { Report } from '../../services/reports/reportSql.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { retrieving } from './retrieving.ts';
+import { retrieveHandler } from './retrieveHandler.ts';
 
 /** Reads company, period and filters of a dashboard request. A user without a company gets empty results. */
 const readReport = ({ query, user }: Request): Report => ({
@@ -21,27 +21,27 @@ const readReport = ({ query, user }: Request): Report => ({
 const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionId) ?? 0, 0);
 
 export const DashboardController = {
-  getAdminStats: retrieving(
+  getAdminStats: retrieveHandler(
     'admin dashboard statistics',
     async request => ({ data: await getAdminStats(readReport(request), sessionOf(request)) }),
     { log: 'Dashboard stats error:' },
   ),
 
-  getShiftStats: retrieving(
+  getShiftStats: retrieveHandler(
     'register session statistics',
     async request => ({ data: await getShiftStats(readReport(request), sessionOf(request)) }),
     { log: 'Dashboard session stats error:' },
   ),
 
-  getRecentActivities: retrieving('recent stock movements', async ({ user, query }) => ({
+  getRecentActivities: retrieveHandler('recent stock movements', async ({ user, query }) => ({
     data: await getRecentStockMovements(user.company_id, leadingInteger(query.limit)),
   })),
 
-  getCategoryDistribution: retrieving('category distribution', async ({ user }) => ({
+  getCategoryDistribution: retrieveHandler('category distribution', async ({ user }) => ({
     data: await getCategoryDistribution(user.company_id),
   })),
 
-  getSupplierContribution: retrieving('supplier contribution', async ({ user }) => ({
+  getSupplierContribution: retrieveHandler('supplier contribution', async ({ user }) => ({
     data: await getSupplierContribution(user.company_id),
   })),
 };

@@ -1,5 +1,5 @@
 import type { Request } from 'express';
-import { type Failing, HttpError } from '../../lib/errors.ts';
+import { type FailureResponse, HttpError } from '../../lib/errors.ts';
 import { readScope } from '../../services/reports/reportScope.ts';
 import { getSellingReport } from '../../services/reports/sellingReport.ts';
 import {
@@ -9,14 +9,14 @@ import {
 } from '../../services/reports/stockReports.ts';
 import { getSupplierSupplyAnalysis } from '../../services/reports/supplierReport.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import type { Answer } from '../answer.ts';
-import { retrieving } from './retrieving.ts';
+import type { Answer } from '../handler.ts';
+import { retrieveHandler } from './retrieveHandler.ts';
 
 type Work = (companyId: number, request: Request) => Promise<Partial<Answer>> | Partial<Answer>;
 
 /** Handler for a report on the user's company. `company_id` is required in the query, but its value is ignored. */
-const reportHandler = (name: string, work: Work, textOverrides?: Partial<Failing>) =>
-  retrieving(
+const reportHandler = (name: string, work: Work, textOverrides?: Partial<FailureResponse>) =>
+  retrieveHandler(
     name,
     async request => {
       if (!request.query.company_id) throw new HttpError(400, 'Company ID is required');

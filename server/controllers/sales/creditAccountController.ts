@@ -9,7 +9,7 @@ import { listOpenRegisters } from '../../services/terminals/openRegisters.ts';
 import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { readPage } from '../../utils/pagination.ts';
-import { handler, requireCompany, sellerOf } from '../answer.ts';
+import { handler, requireCompany, requireCompanyUser } from '../handler.ts';
 
 function pageOf({ query }: Request) {
   const { page, limit } = readPage(query);
@@ -47,7 +47,7 @@ export const CreditAccountController = {
 
   listRegisters: handler(FAILURE_TEXTS, async request => ({
     message: 'Cajas abiertas consultadas',
-    data: await listOpenRegisters(sellerOf(request)),
+    data: await listOpenRegisters(requireCompanyUser(request)),
   })),
 
   listOpen: handler(FAILURE_TEXTS, async request => ({

@@ -2,19 +2,19 @@ import {
   createPaymentMethod,
   deletePaymentMethod,
   getPaymentMethod,
-  listAllPaymentMethods,
+  getPaymentMethodsForDropdown,
   listPaymentMethods,
   updatePaymentMethod,
 } from '../../services/sales/paymentMethodService.ts';
-import { failing, handler, requireCompany } from '../answer.ts';
+import { failureTexts, handler, requireCompany } from '../handler.ts';
 import { recordController } from '../recordController.ts';
 
 export const PaymentMethodController = {
   getForDropdown: handler(
-    failing('get payment methods dropdown', 'retrieving payment methods'),
+    failureTexts('get payment methods dropdown', 'retrieving payment methods'),
     async request => ({
       message: 'Payment methods retrieved successfully',
-      data: await listAllPaymentMethods(requireCompany(request), request.query.is_active),
+      data: await getPaymentMethodsForDropdown(requireCompany(request), request.query.is_active),
     }),
   ),
   ...recordController({

@@ -1,16 +1,16 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { withInvoiceDue } from '../../services/invoicing/invoicedSales.ts';
+import { withInvoiceMismatch } from '../../services/invoicing/invoiceMismatch.ts';
 import { createSale } from '../../services/sales/cashSaleService.ts';
 import type { SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
-import { readWantedSale } from '../../services/sales/wantedSale.ts';
+import { readSaleUpdate } from '../../services/sales/saleUpdate.ts';
 import { requireMayCancel } from '../../services/terminals/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { failing, handler, requireCompany, sellerOf } from '../answer.ts';
+import { failureTexts, handler, requireCompany, requireCompanyUser } from '../handler.ts';
 import { recordController } from '../recordController.ts';
 
 function requireSaleId({ params }: Request): number {
@@ -54,17 +54,17 @@ export const PosSaleController = {
     key: 'sale_id',
     list: request => listSales(requireCompany(request), request.query),
     get: request => getSaleById(requireSaleId(request), requireCompany(request)),
-    create: request => createSale(readNewSale(request), sellerOf(request)),
+    create: request => createSale(readNewSale(request), requireCompanyUser(request)),
     async update(request) {
       const saleId = requireSaleId(request);
       const { body } = request;
-      const wanted = readWantedSale(body, readStatuses(body));
-      const { sale, changed } = await updateSale(saleId, wanted, sellerOf(request));
+      const wanted = readSaleUpdate(body, readStatuses(body));
+      const { sale, changed } = await updateSale(saleId, wanted, requireCompanyUser(request));
       const changes = { invoice_number: sale.invoice_number, ...changed };
-      return { record: await withInvoiceDue(sale), changes };
+      return { record: await withInvoiceMismatch(sale), changes };
     },
     async delete(request) {
-      const seller = sellerOf(request);
+      const seller = requireCompanyUser(request);
       const sale = await getSaleById(requireSaleId(request), seller.company_id);
       await deleteSale(sale.sale_id, seller);
       return sale;
@@ -86,14 +86,14 @@ export const PosSaleController = {
     },
   }),
 
-  cancel: handler(failing('cancel POS sale', 'cancelling POS sale'), async request => {
+  cancel: handler(failureTexts('cancel POS sale', 'cancelling POS sale'), async request => {
     const saleId = requireSaleId(request);
     requireMayCancel(request.user);
-    const seller = sellerOf(request);
+    const seller = requireCompanyUser(request);
     const sale = await cancelSale(saleId, seller);
     const description = { action: 'cancelled', invoice_number: sale.invoice_number };
     const { user_id: userId, company_id: companyId } = seller;
     await ActivityTrack.updated('pos_sale', saleId, { userId, companyId, description });
-    return { message: 'POS sale cancelled successfully', data: await withInvoiceDue(sale) };
+    return { message: 'POS sale cancelled successfully', data: await withInvoiceMismatch(sale) };
   }),
 };

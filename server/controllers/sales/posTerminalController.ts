@@ -8,24 +8,24 @@ import {
   updateTerminal,
 } from '../../services/terminals/posTerminalService.ts';
 import { canUserAccessTerminal } from '../../services/terminals/terminalVisibility.ts';
-import { failing, handler, requireCompany, sellerOf } from '../answer.ts';
+import { failureTexts, handler, requireCompany, requireCompanyUser } from '../handler.ts';
 import { recordController } from '../recordController.ts';
 
 export const PosTerminalController = {
   getForDropdown: handler(
-    failing('get POS terminals for dropdown', 'retrieving POS terminals for dropdown'),
+    failureTexts('get POS terminals for dropdown', 'retrieving POS terminals for dropdown'),
     async request => ({
       message: 'POS terminals retrieved successfully',
-      data: await getTerminalsForDropdown(request.query, sellerOf(request)),
+      data: await getTerminalsForDropdown(request.query, requireCompanyUser(request)),
     }),
   ),
   ...recordController({
     name: 'POS terminal',
     key: 'terminal_id',
-    list: request => listTerminals(request.query, sellerOf(request)),
+    list: request => listTerminals(request.query, requireCompanyUser(request)),
     async get(request) {
       const { id } = request.params;
-      const user = sellerOf(request);
+      const user = requireCompanyUser(request);
       if (await canUserAccessTerminal(user, id)) return getTerminal(id, user.company_id);
       throw new HttpError(403, 'No tienes permiso para ver este punto de venta');
     },
@@ -37,7 +37,10 @@ export const PosTerminalController = {
     async update(request) {
       const { terminal_name, status, location_id, registers } = request.body;
       const changes = { terminal_name, status, location_id, registers };
-      return { record: await updateTerminal(request.params.id, changes, sellerOf(request)), changes };
+      return {
+        record: await updateTerminal(request.params.id, changes, requireCompanyUser(request)),
+        changes,
+      };
     },
     delete: request => deleteTerminal(request.params.id, requireCompany(request)),
     describeCreated: ({ company_id, location_id, terminal_name, status }, { registers }) => ({

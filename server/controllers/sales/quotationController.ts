@@ -1,20 +1,20 @@
 import type { Request } from 'express';
-import type { Failing } from '../../lib/errors.ts';
+import type { FailureResponse } from '../../lib/errors.ts';
 import { getQuotation, listQuotations } from '../../services/sales/quotationReading.ts';
 import {
   convertToSale,
   createQuotation,
   deleteQuotation,
-  findPlaceToLend,
+  findTerminalForCreditSale,
   updateQuotation,
 } from '../../services/sales/quotationService.ts';
-import { capitalized } from '../../utils/names.ts';
-import { handler, requireCompany, sellerOf } from '../answer.ts';
+import { capitalized } from '../../utils/text.ts';
+import { handler, requireCompany, requireCompanyUser } from '../handler.ts';
 
 const NO_COMPANY = 'Company context is required to manage quotations';
 const companyOf = (request: Request) => requireCompany(request, NO_COMPANY);
 
-const failureTexts = (what: string, doing: string): Failing => ({
+const failureTexts = (what: string, doing: string): FailureResponse => ({
   log: `${capitalized(what)} error:`,
   message: `No se pudo ${doing}`,
   // Missing records that a quotation refers to give 404 here.
@@ -38,7 +38,7 @@ export const QuotationController = {
   create: handler(failureTexts('create quotation', 'crear la cotización'), async request => ({
     status: 201,
     message: 'Cotización creada',
-    data: await createQuotation(request.body, sellerOf(request, NO_COMPANY)),
+    data: await createQuotation(request.body, requireCompanyUser(request, NO_COMPANY)),
   })),
 
   update: handler(failureTexts('update quotation', 'actualizar la cotización'), async request => ({
@@ -53,11 +53,11 @@ export const QuotationController = {
 
   findPlace: handler(failureTexts('find quotation place', 'cargar la cotización'), async request => ({
     message: 'Lugar de venta consultado',
-    data: await findPlaceToLend(request.params.id, sellerOf(request, NO_COMPANY)),
+    data: await findTerminalForCreditSale(request.params.id, requireCompanyUser(request, NO_COMPANY)),
   })),
 
   convertToSale: handler(failureTexts('convert quotation', 'convertir la cotización'), async request => ({
     message: 'Cotización convertida a venta',
-    data: await convertToSale(request.params.id, request.body, sellerOf(request, NO_COMPANY)),
+    data: await convertToSale(request.params.id, request.body, requireCompanyUser(request, NO_COMPANY)),
   })),
 };

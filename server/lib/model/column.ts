@@ -1,6 +1,6 @@
 import { isEmail } from '../../../shared/email.ts';
-import { isLonger } from '../../utils/names.ts';
-import type { SqlValue } from '../session.ts';
+import { isLonger } from '../../utils/text.ts';
+import type { SqlValue } from '../driver.ts';
 
 export type ColumnType =
   | { kind: 'integer' | 'longText' | 'boolean' | 'dateTime' | 'date' }
@@ -9,7 +9,7 @@ export type ColumnType =
   | { kind: 'enumeration'; words: readonly string[] };
 
 /** Size limit of the MySQL type TEXT, and of every text that users enter. */
-export const LONGEST_TEXT = 65_535;
+export const MAX_TEXT_BYTES = 65_535;
 
 /** Default value: the business time at which the row is stored. */
 export const NOW = Symbol('now');
@@ -104,7 +104,7 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
   }
 
   /** Truncates texts that are too long. For logs of the server, which must not fail because of their length. */
-  cut(): Column<Value, IsOptional> {
+  truncated(): Column<Value, IsOptional> {
     return this.#with({ isTruncated: true });
   }
 
@@ -160,7 +160,7 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
 }
 
 /** Type-level information about the row that a foreign key refers to. */
-export interface Leading<Model, Alias> {
+export interface ForeignKey<Model, Alias> {
   readonly leadsTo: { model: Model; alias: Alias };
 }
 
@@ -168,4 +168,4 @@ type ReferenceColumn<Value, IsOptional extends boolean, Model, Alias = undefined
   Value,
   IsOptional
 > &
-  Leading<Model, Alias>;
+  ForeignKey<Model, Alias>;

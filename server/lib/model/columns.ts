@@ -1,14 +1,14 @@
-import { Column, LONGEST_TEXT } from './column.ts';
+import { Column, MAX_TEXT_BYTES } from './column.ts';
 
 export { NOW } from './column.ts';
 
 export const integer = () => new Column<number, false>({ kind: 'integer' });
 /** Key of another record, with a readable label for error messages. */
-export const keyCalled = (name: string) =>
+export const labeledKey = (name: string) =>
   integer().rule(Number.isInteger, `${name} must be an integer`).min(1, `${name} must be greater than 0`);
 export const text = (length: number) => new Column<string, false>({ kind: 'text', length });
 /** Text with a minimum and maximum length. */
-export const sized = (least: number, most: number, message?: string) =>
+export const boundedText = (least: number, most: number, message?: string) =>
   text(most).length(least, most, message);
 export const longText = () => new Column<string, false>({ kind: 'longText' });
 export const boolean = () => new Column<boolean, false>({ kind: 'boolean' });
@@ -17,7 +17,7 @@ export const dateTime = () => new Column<string, false>({ kind: 'dateTime' });
 /** Soft delete: the record stays in the table for those that refer to it with the rule `keep`. */
 export const deletedAt = () => dateTime().nullable().hidden();
 /** JSON that users create. Its size is limited, because a list may hold a hundred such records. */
-export const json = <Value>(length = LONGEST_TEXT) => new Column<Value, false>({ kind: 'json', length });
+export const json = <Value>(length = MAX_TEXT_BYTES) => new Column<Value, false>({ kind: 'json', length });
 /** JSON exchanged with external services. The limit is the packet size that database servers accept. */
 export const largeJson = <Value>() => json<Value>(16_000_000);
 

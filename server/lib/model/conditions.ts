@@ -1,10 +1,10 @@
-import { firstCharacters } from '../../utils/names.ts';
+import { firstCharacters } from '../../utils/text.ts';
 import { toSqlValue } from '../bindParameters.ts';
 import { db } from '../database.ts';
-import type { SqlValue } from '../session.ts';
+import type { SqlValue } from '../driver.ts';
 import type { AnyModel } from './model.ts';
 import { modelNamed } from './relations.ts';
-import { readAs } from './values.ts';
+import { coerceTo } from './values.ts';
 
 /** A comparison other than "equals" or "is one of". */
 export class Comparison {
@@ -77,7 +77,7 @@ type ToSql = (value: unknown) => SqlValue;
 /** Converts compared values to the column's type. Invalid ones become NULL, because MySQL would read "12abc" as 12. */
 function converterFor({ key, definition }: AnyModel, column: string): ToSql {
   const type = column === key ? KEY : definition.columns[column]?.type;
-  return value => toSqlValue(type ? readAs(type, value) : value);
+  return value => toSqlValue(type ? coerceTo(type, value) : value);
 }
 
 function compare(column: string, value: unknown, toSql: ToSql): Fragment {

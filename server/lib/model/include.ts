@@ -43,7 +43,7 @@ async function loadParents(model: AnyModel, record: AnyRecord, parents: readonly
   const columns = joined.flatMap(each => each.columns).join(', ');
   const tables = joined.map(({ table }) => table).join(' ');
   const keys = joined.map(({ key }) => key);
-  const [values = []] = await db.lists(`SELECT ${columns} FROM (SELECT 1) AS record ${tables}`, keys);
+  const [values = []] = await db.selectArrays(`SELECT ${columns} FROM (SELECT 1) AS record ${tables}`, keys);
   for (const { alias, target, names } of joined) {
     const own = values.splice(0, names.length);
     record[alias] = own[0] === null ? null : target.load(names.slice(1), own.slice(1));

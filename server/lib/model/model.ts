@@ -1,16 +1,16 @@
 import { db } from '../database.ts';
+import type { SqlValue, Statement } from '../driver.ts';
 import { HttpError, UniqueViolationError } from '../errors.ts';
 import { defineTable, type Stamped, type Table, type TableDefinition } from '../schema/table.ts';
-import type { SqlValue, Statement } from '../session.ts';
 import type { Column } from './column.ts';
 import { above, conditionOf, type Fragment } from './conditions.ts';
 import { linkingColumns, loadRelated } from './include.ts';
-import { endOf, reversed } from './order.ts';
 import { ModelRecord } from './record.ts';
 import { modelNamed, models, type Parents, parentsOf, type Relation, type Relations } from './relations.ts';
+import { reverseOrder, trailingClauses } from './trailingClauses.ts';
 import type { AnyQuery, Columns, Found, NewOf, Query, RowOf, Where } from './types.ts';
-import { stamp, toStored } from './values.ts';
-import { beforeSave, changesOf, requireAccepted, withDefaults } from './write.ts';
+import { formatTimestamp, toStored } from './values.ts';
+import { changesOf, coerceAndValidate, runBeforeSave, withDefaults } from './write.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: any model at all, whatever its rows
 export type AnyModel = Model<any, any, any>;
@@ -77,7 +77,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   async findByKey<const Q extends Query<Row, Links>>(key: unknown, query?: Q) {
     if (key === undefined || key === null) return undefined;
     if (query || typeof key !== 'number') return this.findOne({ ...query, where: { [this.key]: key } } as Q);
-    const [list] = await db.lists(this.#selectByKeySql, [key]);
+    const [list] = await db.selectArrays(this.#selectByKeySql, [key]);
     return list && (this.load(this.#names, list) as Found<Row, New, Links, Q>);
   }
 
@@ -109,7 +109,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   async count(where?: Where<Row>): Promise<number> {
     const { sql, values } = conditionOf(this, where);
-    const [list] = await db.lists(`SELECT COUNT(*) FROM ${this.table} WHERE ${sql}`, values);
+    const [list] = await db.selectArrays(`SELECT COUNT(*) FROM ${this.table} WHERE ${sql}`, values);
     return Number(list?.[0]);
   }
 
@@ -164,7 +164,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   /** Updates all rows that match the condition, without `beforeSave` hooks. Returns how many have changed. */
   async update(given: Partial<New>, where: Where<Row>): Promise<number> {
-    const { changes } = await this.#updateRows(requireAccepted(this.definition.columns, given), where);
+    const { changes } = await this.#updateRows(coerceAndValidate(this.definition.columns, given), where);
     return changes;
   }
 
@@ -180,7 +180,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const { columns } = this.definition;
     const changes = changesOf(columns, record as Values, given);
     if (Object.keys(changes).length === 0) return;
-    const values = await beforeSave(columns, requireAccepted(columns, changes), changes);
+    const values = await runBeforeSave(columns, coerceAndValidate(columns, changes), changes);
     const key = { [this.key]: (record as Values)[this.key] };
     const { names, stored } = await this.#updateRows(values, key);
     Object.assign(record, this.load(names, stored));
@@ -216,9 +216,9 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   async #read(names: string[], query: AnyQuery = {}) {
     const condition = conditionOf(this, query.where);
-    const end = endOf(this, query);
+    const end = trailingClauses(this, query);
     const sql = `SELECT ${this.#quotedList(names)} FROM ${this.table} WHERE ${condition.sql}${end.sql}`;
-    return db.lists(sql, [...condition.values, ...end.values]);
+    return db.selectArrays(sql, [...condition.values, ...end.values]);
   }
 
   /**
@@ -232,7 +232,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const read = (order: AnyQuery['order'], offset: number) =>
       this.#read([this.key], { where, order, limit: size, offset });
     const rows =
-      offset > behind ? (await read(reversed(order), behind)).reverse() : await read(order, offset);
+      offset > behind ? (await read(reverseOrder(order), behind)).reverse() : await read(order, offset);
     return rows.map(([key]) => key);
   }
 
@@ -249,10 +249,10 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   /** Completes, validates and converts the values of a new row to their stored form, in the order of the columns. */
   async #newRow(given: { created_at?: unknown }): Promise<SqlValue[]> {
     const { columns, stamps } = this.definition;
-    const now = stamp(db.dialect);
+    const now = formatTimestamp(db.dialect);
     const stamped = stamps.map(name => [name, (name === 'created_at' && given.created_at) || now]);
     const complete = withDefaults(columns, { ...given, ...Object.fromEntries(stamped) });
-    const values = await beforeSave(columns, requireAccepted(columns, complete), complete);
+    const values = await runBeforeSave(columns, coerceAndValidate(columns, complete), complete);
     return Object.entries(columns).map(([name, column]) => toStored(column, values[name], db.dialect));
   }
 
@@ -267,7 +267,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   async #updateRows(given: Values, where: object) {
     const { columns, stamps } = this.definition;
     const values: Values = stamps.includes('updated_at')
-      ? { ...given, updated_at: stamp(db.dialect) }
+      ? { ...given, updated_at: formatTimestamp(db.dialect) }
       : given;
     const names = Object.keys(values);
     if (names.length === 0) return { names, stored: [], changes: 0 };
@@ -291,7 +291,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const hook = this.#beforeChange;
     if (!hook) return store();
     return db.transaction(async () => {
-      const [newest] = await db.lists(`SELECT MAX(${this.key}) FROM ${this.table}`);
+      const [newest] = await db.selectArrays(`SELECT MAX(${this.key}) FROM ${this.table}`);
       const result = await store();
       await hook(conditionOf(this, { [this.key]: above(Number(newest?.[0])) }));
       return result;

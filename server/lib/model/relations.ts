@@ -1,4 +1,4 @@
-import type { Column, Leading } from './column.ts';
+import type { Column, ForeignKey } from './column.ts';
 import type { AnyModel } from './model.ts';
 
 /** Registry of models by name. Relations look them up when they are used, because models refer to each other. */
@@ -29,11 +29,11 @@ type AliasOf<Name> = Name extends `${infer Start}_id`
 
 /** The `belongsTo` relations that follow from the foreign keys. */
 export type Parents<C> = {
-  [Name in keyof C & string as C[Name] extends Leading<string, infer Alias>
+  [Name in keyof C & string as C[Name] extends ForeignKey<string, infer Alias>
     ? Alias extends string
       ? Alias
       : AliasOf<Name>
-    : never]: C[Name] extends Leading<infer Model extends string, unknown>
+    : never]: C[Name] extends ForeignKey<infer Model extends string, unknown>
     ? { kind: 'belongsTo'; model: Model; column: Name }
     : never;
 };

@@ -23,7 +23,7 @@ type OptionalColumns<C extends Columns> = {
 }[keyof C];
 
 /** A value for a column, which its `beforeSave` hook may already have changed. */
-type Given<Value> = Value | Prepared<Value>;
+type Given<Value> = Value | PreparedValue<Value>;
 
 /** The values for a new row. Nullable columns and those with a default are optional. */
 export type NewOf<C extends Columns, Stamped> = {
@@ -31,7 +31,7 @@ export type NewOf<C extends Columns, Stamped> = {
 } & { [K in OptionalColumns<C>]?: Given<C[K]['value']> | undefined } & Partial<StampsOf<Stamped>>;
 
 /** Wraps a value whose `beforeSave` hook has already run, such as a hashed password, so that it does not run again. */
-export class Prepared<Value> {
+export class PreparedValue<Value> {
   readonly value: Value;
 
   constructor(value: Value) {

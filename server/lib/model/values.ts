@@ -1,15 +1,15 @@
 import { roundTo } from '../../../shared/amounts.ts';
 import { readNumber } from '../../utils/input.ts';
-import { firstBytes, firstCharacters, isLonger } from '../../utils/names.ts';
+import { firstBytes, firstCharacters, isLonger } from '../../utils/text.ts';
 import type { Dialect } from '../dialects.ts';
-import type { SqlValue } from '../session.ts';
-import { type Column, type ColumnType, LONGEST_TEXT } from './column.ts';
+import type { SqlValue } from '../driver.ts';
+import { type Column, type ColumnType, MAX_TEXT_BYTES } from './column.ts';
 
 /**
  * Converts a value to the type of its column: services may pass on request input, such as "12" for a number.
  * Returns undefined if that is not possible.
  */
-export function readAs(type: ColumnType, value: unknown): unknown {
+export function coerceTo(type: ColumnType, value: unknown): unknown {
   switch (type.kind) {
     case 'integer':
     case 'decimal':
@@ -49,7 +49,7 @@ function exceedsType(type: ColumnType, value: unknown): boolean {
     case 'text':
       return isLonger(String(value), type.length);
     case 'longText':
-      return Buffer.byteLength(String(value)) > LONGEST_TEXT;
+      return Buffer.byteLength(String(value)) > MAX_TEXT_BYTES;
     case 'json':
       return JSON.stringify(value).length > type.length;
     default:
@@ -58,12 +58,14 @@ function exceedsType(type: ColumnType, value: unknown): boolean {
 }
 
 /** Truncates a text to the length of the column. */
-export function cutToFit(type: ColumnType, text: string): string {
-  return type.kind === 'text' ? firstCharacters(text, type.length).join('') : firstBytes(text, LONGEST_TEXT);
+export function truncateToFit(type: ColumnType, text: string): string {
+  return type.kind === 'text'
+    ? firstCharacters(text, type.length).join('')
+    : firstBytes(text, MAX_TEXT_BYTES);
 }
 
 /** Error message for a number that the column cannot hold. */
-export function misfitOf({ type }: Column, value: unknown): string | undefined {
+export function numberErrorOf({ type }: Column, value: unknown): string | undefined {
   switch (type.kind) {
     case 'integer':
       if (!Number.isInteger(value)) return 'must be a whole number';
@@ -79,7 +81,7 @@ export function misfitOf({ type }: Column, value: unknown): string | undefined {
 export function toStored({ type, details }: Column, value: unknown, dialect: Dialect['name']): SqlValue {
   if (value === null || value === undefined) return null;
   if (details.stored) return details.stored.write(value as never);
-  if (value instanceof Date) return stamp(dialect, value);
+  if (value instanceof Date) return formatTimestamp(dialect, value);
   if (type.kind === 'json') return JSON.stringify(value);
   if (type.kind === 'boolean') return value ? 1 : 0;
   if (type.kind === 'decimal') return roundTo(value as number, type.scale);
@@ -87,7 +89,7 @@ export function toStored({ type, details }: Column, value: unknown, dialect: Dia
 }
 
 /** Formats an instant for `created_at` and `updated_at`: in UTC on SQLite, in the time zone -05:00 on MySQL. */
-export function stamp(dialect: Dialect['name'], instant = new Date()): string {
+export function formatTimestamp(dialect: Dialect['name'], instant = new Date()): string {
   if (dialect === 'sqlite') return instant.toISOString();
   const atOffset = new Date(instant.getTime() - 5 * 3_600_000);
   return atOffset.toISOString().slice(0, 19).replace('T', ' ');

@@ -1,8 +1,8 @@
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { type BrokenRule, ModelValidationError } from '../errors.ts';
 import { type Column, NOW } from './column.ts';
-import { type Columns, Prepared } from './types.ts';
-import { cutToFit, isTooLong, misfitOf, readAs } from './values.ts';
+import { type Columns, PreparedValue } from './types.ts';
+import { coerceTo, isTooLong, numberErrorOf, truncateToFit } from './values.ts';
 
 type Values = Record<string, unknown>;
 
@@ -15,7 +15,7 @@ export function withDefaults(columns: Columns, given: Values): Values {
 }
 
 /** Validates values and converts them to the types of their columns. Ignores names that are no column. */
-export function requireAccepted(columns: Columns, given: Values): Values {
+export function coerceAndValidate(columns: Columns, given: Values): Values {
   const broken: BrokenRule[] = [];
   const own = Object.fromEntries(Object.entries(columns).filter(([name]) => given[name] !== undefined));
   const values = mapColumns(own, (column, name) => {
@@ -30,8 +30,8 @@ export function requireAccepted(columns: Columns, given: Values): Values {
 }
 
 function convertFor({ type, details }: Column, value: unknown): unknown {
-  const converted = readAs(type, value);
-  return details.isTruncated && typeof converted === 'string' ? cutToFit(type, converted) : converted;
+  const converted = coerceTo(type, value);
+  return details.isTruncated && typeof converted === 'string' ? truncateToFit(type, converted) : converted;
 }
 
 const TYPE_NAMES: { [kind: string]: string } = {
@@ -49,7 +49,7 @@ function errorsOf(column: Column, value: unknown): string[] {
   if (isTooLong(column, value)) return [details.tooLong];
   const broken = details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message);
   if (broken.length > 0) return broken;
-  const misfit = misfitOf(column, value);
+  const misfit = numberErrorOf(column, value);
   return misfit ? [`{column} ${misfit}`] : [];
 }
 
@@ -58,24 +58,24 @@ export function changesOf(columns: Columns, record: Values, given: Values): Valu
   const isChange = ([name, value]: [string, unknown]) => {
     const column = columns[name];
     if (!column || value === undefined) return false;
-    const converted = value === null ? null : readAs(column.type, unwrapped(value));
+    const converted = value === null ? null : coerceTo(column.type, unwrapped(value));
     return JSON.stringify(converted) !== JSON.stringify(record[name]);
   };
   return Object.fromEntries(Object.entries(given).filter(isChange));
 }
 
 /** Runs the `beforeSave` hooks, except for values wrapped in `PreparedValue`. */
-export async function beforeSave(columns: Columns, values: Values, given: Values): Promise<Values> {
+export async function runBeforeSave(columns: Columns, values: Values, given: Values): Promise<Values> {
   const changed = { ...values };
   for (const [name, value] of Object.entries(values)) {
     const change = columns[name]?.details.beforeSave;
-    if (change && value !== null && !(given[name] instanceof Prepared))
+    if (change && value !== null && !(given[name] instanceof PreparedValue))
       changed[name] = await change(value as never);
   }
   return changed;
 }
 
-const unwrapped = (value: unknown) => (value instanceof Prepared ? value.value : value);
+const unwrapped = (value: unknown) => (value instanceof PreparedValue ? value.value : value);
 
 function mapColumns(columns: Columns, choose: (column: Column, name: string) => unknown): Values {
   return Object.fromEntries(Object.entries(columns).map(([name, column]) => [name, choose(column, name)]));

@@ -5,7 +5,7 @@ import { type Column, NOW } from '../model/column.ts';
 import { modelNamed } from '../model/relations.ts';
 import { toStored } from '../model/values.ts';
 import { createIndex, dropIndex } from './createIndex.ts';
-import { readSchema, type TableState, UNFILLED } from './schemaState.ts';
+import { BACKFILL_PENDING, readSchema, type TableState } from './readSchema.ts';
 import type { Table } from './table.ts';
 
 /** Creates missing tables with their indexes. Existing tables stay unchanged. */
@@ -42,7 +42,7 @@ export const isOutdated = (tables: readonly Table[], present: Map<string, TableS
   });
 
 /** Removes the `BACKFILL_PENDING` comment from added columns. SQLite has none: its whole update is one transaction. */
-export async function markFilled(tables: readonly Table[], added: ReadonlySet<string>): Promise<void> {
+export async function markBackfilled(tables: readonly Table[], added: ReadonlySet<string>): Promise<void> {
   if (db.dialect === 'sqlite') return;
   for (const table of tables) {
     for (const [name, column] of Object.entries(table.columns)) {
@@ -67,7 +67,7 @@ async function createTable(table: Table) {
 /** Adds missing columns, indexes and triggers to a table. Returns the columns whose older rows need a backfill. */
 async function completeTable(table: Table, present: TableState): Promise<string[]> {
   const missing = missingColumns(table, present);
-  const mark = db.dialect === 'mysql' ? ` COMMENT '${UNFILLED}'` : '';
+  const mark = db.dialect === 'mysql' ? ` COMMENT '${BACKFILL_PENDING}'` : '';
   for (const [name, column] of missing) {
     await db.run(`ALTER TABLE \`${table.name}\` ADD COLUMN ${addedColumnSql(name, column)}${mark}`);
   }

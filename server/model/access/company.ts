@@ -1,4 +1,13 @@
-import { boolean, date, dateTime, integer, longText, oneOf, sized, text } from '../../lib/model/columns.ts';
+import {
+  boolean,
+  boundedText,
+  date,
+  dateTime,
+  integer,
+  longText,
+  oneOf,
+  text,
+} from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
@@ -12,21 +21,23 @@ export const Company = defineModel('Company', {
   table: 'companies',
   key: 'company_id',
   columns: {
-    name: sized(VALIDATION.COMPANY_NAME_MIN_LENGTH, VALIDATION.COMPANY_NAME_MAX_LENGTH)
+    name: boundedText(VALIDATION.COMPANY_NAME_MIN_LENGTH, VALIDATION.COMPANY_NAME_MAX_LENGTH)
       .notEmpty()
       .beforeSave(name => name.trim()),
     email: text(VALIDATION.COMPANY_EMAIL_MAX_LENGTH)
       .nullable()
       .email()
       .beforeSave(email => email.toLowerCase()),
-    phone: sized(0, VALIDATION.COMPANY_PHONE_MAX_LENGTH).nullable(),
+    phone: boundedText(0, VALIDATION.COMPANY_PHONE_MAX_LENGTH).nullable(),
     address: longText().nullable().length(0, VALIDATION.COMPANY_ADDRESS_MAX_LENGTH),
     logo_url: text(VALIDATION.COMPANY_LOGO_URL_MAX_LENGTH)
       .nullable()
       .rule(isLogoAddress, 'Logo URL must be a valid URL or path'),
-    currency: sized(3, VALIDATION.COMPANY_CURRENCY_MAX_LENGTH).nullable().default(DEFAULTS.CURRENCY),
-    date_format: sized(0, VALIDATION.COMPANY_DATE_FORMAT_MAX_LENGTH).nullable().default(DEFAULTS.DATE_FORMAT),
-    timezone: sized(0, VALIDATION.COMPANY_TIMEZONE_MAX_LENGTH).nullable().default(DEFAULTS.TIMEZONE),
+    currency: boundedText(3, VALIDATION.COMPANY_CURRENCY_MAX_LENGTH).nullable().default(DEFAULTS.CURRENCY),
+    date_format: boundedText(0, VALIDATION.COMPANY_DATE_FORMAT_MAX_LENGTH)
+      .nullable()
+      .default(DEFAULTS.DATE_FORMAT),
+    timezone: boundedText(0, VALIDATION.COMPANY_TIMEZONE_MAX_LENGTH).nullable().default(DEFAULTS.TIMEZONE),
 
     identification_number: text(50).nullable(),
     dv: text(2).nullable(),
@@ -59,7 +70,7 @@ export const Company = defineModel('Company', {
     dian_told: longText().nullable().storedAs(encrypted).hidden(),
     dian_ready: boolean().default(false),
     dian_last_validation_at: dateTime().nullable(),
-    dian_last_error: longText().nullable().cut(),
+    dian_last_error: longText().nullable().truncated(),
 
     /** If false, no user of the company can sign in or use the server. */
     is_active: boolean().default(true),

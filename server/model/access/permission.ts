@@ -1,4 +1,4 @@
-import { sized } from '../../lib/model/columns.ts';
+import { boundedText } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 
@@ -7,8 +7,8 @@ export const Permission = defineModel('Permission', {
   table: 'permissions',
   key: 'permission_id',
   columns: {
-    name: sized(1, 120).notEmpty(),
-    description: sized(0, 255).nullable(),
+    name: boundedText(1, 120).notEmpty(),
+    description: boundedText(0, 255).nullable(),
   },
   unique: [['name']],
   relations: {

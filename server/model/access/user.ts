@@ -1,9 +1,9 @@
 import { compare, hash } from 'bcrypt';
-import { currentCaller, FairSemaphore, inNameOf } from '../../lib/fairSemaphore.ts';
-import { deletedAt, keyCalled, sized, text } from '../../lib/model/columns.ts';
+import { currentCaller, FairSemaphore, runAsCaller } from '../../lib/fairSemaphore.ts';
+import { boundedText, deletedAt, labeledKey, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
-import { Prepared } from '../../lib/model/types.ts';
+import { PreparedValue } from '../../lib/model/types.ts';
 import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
 
 /**
@@ -13,7 +13,7 @@ import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
 const hashingSemaphore = new FairSemaphore(3, 300);
 
 /** Runs a password hash or check in a slot of the hashing semaphore. */
-export const inHashingTurn = <Result>(test: () => Promise<Result>) =>
+export const withHashingSlot = <Result>(test: () => Promise<Result>) =>
   hashingSemaphore.run(test, Number.POSITIVE_INFINITY);
 
 /**
@@ -21,8 +21,8 @@ export const inHashingTurn = <Result>(test: () => Promise<Result>) =>
  * does not delay sign-ins of the same caller.
  */
 const hashPassword = (password: string) =>
-  inNameOf(`new accounts of ${currentCaller()}`, () =>
-    inHashingTurn(() => hash(password, BCRYPT.SALT_ROUNDS)),
+  runAsCaller(`new accounts of ${currentCaller()}`, () =>
+    withHashingSlot(() => hash(password, BCRYPT.SALT_ROUNDS)),
   );
 
 /** A person who can sign in. */
@@ -30,12 +30,12 @@ export const User = defineModel('User', {
   table: 'users',
   key: 'user_id',
   columns: {
-    username: sized(VALIDATION.USERNAME_MIN_LENGTH, VALIDATION.USERNAME_MAX_LENGTH).notEmpty(),
+    username: boundedText(VALIDATION.USERNAME_MIN_LENGTH, VALIDATION.USERNAME_MAX_LENGTH).notEmpty(),
     /** Accepts the plain password and stores its hash. */
     password_hash: text(255).notEmpty().beforeSave(hashPassword).hidden(),
     email: text(VALIDATION.EMAIL_MAX_LENGTH).nullable().email(),
-    full_name: sized(VALIDATION.FULL_NAME_MIN_LENGTH, VALIDATION.FULL_NAME_MAX_LENGTH).nullable(),
-    company_id: keyCalled('Company ID').nullable().references('Company'),
+    full_name: boundedText(VALIDATION.FULL_NAME_MIN_LENGTH, VALIDATION.FULL_NAME_MAX_LENGTH).nullable(),
+    company_id: labeledKey('Company ID').nullable().references('Company'),
     deleted_at: deletedAt(),
   },
   unique: [['company_id', 'username']],
@@ -50,8 +50,8 @@ export const User = defineModel('User', {
 });
 
 /** Hashes a password before a transaction opens, because hashing is slow. Store the result as `password_hash`. */
-export async function preparePassword(password: string): Promise<Prepared<string>> {
-  return new Prepared(await hashPassword(password));
+export async function preparePassword(password: string): Promise<PreparedValue<string>> {
+  return new PreparedValue(await hashPassword(password));
 }
 
 /** Checks a password. Call it within `tryPassword`, which limits the attempts and waits for a hashing slot. */

@@ -1,4 +1,4 @@
-import { integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { boundedText, integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { flag, stamps } from './cashColumns.ts';
 
@@ -9,7 +9,7 @@ export const CashFund = defineModel('CashFund', {
   columns: {
     company_id: integer(),
     code: text(40),
-    name: sized(1, 120),
+    name: boundedText(1, 120),
     description: longText().nullable(),
     is_active: flag,
     ...stamps,

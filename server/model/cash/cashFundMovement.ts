@@ -1,4 +1,4 @@
-import { integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { boundedText, integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { amount, stamps } from './cashColumns.ts';
 
@@ -22,8 +22,8 @@ export const CashFundMovement = defineModel('CashFundMovement', {
     amount,
     description: longText().nullable(),
     supplier_id: integer().nullable().references('Supplier', 'keep'),
-    third_party_name: sized(0, 180).nullable(),
-    third_party_document: sized(0, 80).nullable(),
+    third_party_name: boundedText(0, 180).nullable(),
+    third_party_document: boundedText(0, 80).nullable(),
     created_by: integer().nullable().references('User', 'keep'),
     ...stamps,
   },

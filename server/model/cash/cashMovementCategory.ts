@@ -1,4 +1,4 @@
-import { integer, sized, text } from '../../lib/model/columns.ts';
+import { boundedText, integer, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { flag, stamps } from './cashColumns.ts';
 
@@ -9,7 +9,7 @@ export const CashMovementCategory = defineModel('CashMovementCategory', {
   columns: {
     company_id: integer(),
     code: text(60),
-    name: sized(1, 140),
+    name: boundedText(1, 140),
     default_fund_code: text(40).nullable(),
     default_movement_type: text(10).nullable(),
     is_active: flag,

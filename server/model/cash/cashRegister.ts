@@ -1,4 +1,4 @@
-import { integer, sized } from '../../lib/model/columns.ts';
+import { boundedText, integer } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { flag, stamps } from './cashColumns.ts';
 
@@ -10,8 +10,8 @@ export const CashRegister = defineModel('CashRegister', {
     company_id: integer(),
     terminal_id: integer().references('PosTerminal'),
     payment_method_id: integer().references('PaymentMethod'),
-    register_name: sized(1, 150),
-    register_code: sized(0, 120).nullable(),
+    register_name: boundedText(1, 150),
+    register_code: boundedText(0, 120).nullable(),
     is_active: flag,
     ...stamps,
   },

@@ -1,4 +1,4 @@
-import { dateTime, integer, longText, sized } from '../../lib/model/columns.ts';
+import { boundedText, dateTime, integer, longText } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { now, stamps } from './cashColumns.ts';
 
@@ -10,9 +10,9 @@ export const SaleAccount = defineModel('SaleAccount', {
     company_id: integer(),
     location_id: integer(),
     terminal_id: integer().nullable(),
-    name: sized(1, 150),
-    reference: sized(0, 150).nullable(),
-    status: sized(1, 20).default('OPEN'),
+    name: boundedText(1, 150),
+    reference: boundedText(0, 150).nullable(),
+    status: boundedText(1, 20).default('OPEN'),
     notes: longText().nullable(),
     created_by: integer().nullable(),
     closed_by: integer().nullable(),

@@ -19,7 +19,7 @@ export const CatalogChange = defineModel('CatalogChange', {
 });
 
 /** Hook for models of catalog tables: records a change for each row that is about to change. */
-export const noteChanges =
+export const recordCatalogChanges =
   (table: string, product = 'NULL') =>
   ({ sql, values }: Fragment) =>
     db.run(

@@ -1,8 +1,8 @@
-import { integer, longText, sized } from '../../lib/model/columns.ts';
+import { boundedText, integer, longText } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
-import { noteChanges } from './catalogChange.ts';
+import { recordCatalogChanges } from './catalogChange.ts';
 
 /** A group of products. */
 export const Category = defineModel('Category', {
@@ -10,11 +10,11 @@ export const Category = defineModel('Category', {
   key: 'category_id',
   columns: {
     company_id: integer().references('Company'),
-    name: sized(VALIDATION.CATEGORY_NAME_MIN_LENGTH, VALIDATION.CATEGORY_NAME_MAX_LENGTH).notEmpty(),
+    name: boundedText(VALIDATION.CATEGORY_NAME_MIN_LENGTH, VALIDATION.CATEGORY_NAME_MAX_LENGTH).notEmpty(),
     description: longText().nullable().length(0, VALIDATION.CATEGORY_DESCRIPTION_MAX_LENGTH),
   },
   indexes: [['company_id'], ['name']],
-  beforeChange: noteChanges('categories'),
+  beforeChange: recordCatalogChanges('categories'),
   relations: {
     products: hasMany('Product', 'category_id'),
   },

@@ -1,4 +1,4 @@
-import { deletedAt, integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { boundedText, deletedAt, integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
@@ -9,10 +9,10 @@ export const Client = defineModel('Client', {
   key: 'client_id',
   columns: {
     company_id: integer().references('Company'),
-    name: sized(VALIDATION.CLIENT_NAME_MIN_LENGTH, VALIDATION.CLIENT_NAME_MAX_LENGTH).notEmpty(),
-    contact_name: sized(0, VALIDATION.CLIENT_CONTACT_NAME_MAX_LENGTH).nullable(),
+    name: boundedText(VALIDATION.CLIENT_NAME_MIN_LENGTH, VALIDATION.CLIENT_NAME_MAX_LENGTH).notEmpty(),
+    contact_name: boundedText(0, VALIDATION.CLIENT_CONTACT_NAME_MAX_LENGTH).nullable(),
     email: text(VALIDATION.CLIENT_EMAIL_MAX_LENGTH).nullable().email(),
-    phone: sized(0, VALIDATION.CLIENT_PHONE_MAX_LENGTH).nullable(),
+    phone: boundedText(0, VALIDATION.CLIENT_PHONE_MAX_LENGTH).nullable(),
     address: longText().nullable().length(0, VALIDATION.CLIENT_ADDRESS_MAX_LENGTH),
     deleted_at: deletedAt(),
   },

@@ -1,4 +1,4 @@
-import { deletedAt, integer, longText, sized } from '../../lib/model/columns.ts';
+import { boundedText, deletedAt, integer, longText } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
@@ -9,9 +9,9 @@ export const Location = defineModel('Location', {
   key: 'location_id',
   columns: {
     company_id: integer().references('Company'),
-    name: sized(VALIDATION.LOCATION_NAME_MIN_LENGTH, VALIDATION.LOCATION_NAME_MAX_LENGTH).notEmpty(),
+    name: boundedText(VALIDATION.LOCATION_NAME_MIN_LENGTH, VALIDATION.LOCATION_NAME_MAX_LENGTH).notEmpty(),
     address: longText().nullable().length(0, VALIDATION.LOCATION_ADDRESS_MAX_LENGTH),
-    phone: sized(0, VALIDATION.LOCATION_PHONE_MAX_LENGTH).nullable(),
+    phone: boundedText(0, VALIDATION.LOCATION_PHONE_MAX_LENGTH).nullable(),
     deleted_at: deletedAt(),
   },
   indexes: [['company_id'], ['name']],

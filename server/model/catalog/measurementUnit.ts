@@ -1,7 +1,7 @@
 import { boolean, integer, quantity, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
-import { noteChanges } from './catalogChange.ts';
+import { recordCatalogChanges } from './catalogChange.ts';
 
 /** Unit for stock or presentations. A unit without a company is available to all companies. */
 export const MeasurementUnit = defineModel('MeasurementUnit', {
@@ -24,7 +24,7 @@ export const MeasurementUnit = defineModel('MeasurementUnit', {
   },
   unique: [{ name: 'uq_measurement_units_company_code', columns: ['company_id', 'code'] }],
   indexes: [['company_id'], { name: 'idx_measurement_units_family', columns: ['family'] }],
-  beforeChange: noteChanges('measurement_units'),
+  beforeChange: recordCatalogChanges('measurement_units'),
   relations: {
     inventoryProducts: hasMany('Product', 'inventory_unit_id'),
     presentations: hasMany('product_presentation', 'presentation_unit_id'),

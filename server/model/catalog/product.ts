@@ -1,8 +1,8 @@
-import { deletedAt, integer, longText, money, sized, text } from '../../lib/model/columns.ts';
+import { boundedText, deletedAt, integer, longText, money, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
-import { noteChanges } from './catalogChange.ts';
+import { recordCatalogChanges } from './catalogChange.ts';
 
 /** A service has no stock. */
 export const itemType = text(20).only('product', 'service').default('product');
@@ -16,20 +16,20 @@ export const Product = defineModel('Product', {
     category_id: integer().nullable().references('Category'),
     /** Unit of the stock. Both prices are for one such unit. */
     inventory_unit_id: integer().nullable().references('MeasurementUnit'),
-    sku: sized(0, VALIDATION.PRODUCT_SKU_MAX_LENGTH).nullable(),
-    name: sized(VALIDATION.PRODUCT_NAME_MIN_LENGTH, VALIDATION.PRODUCT_NAME_MAX_LENGTH).notEmpty(),
+    sku: boundedText(0, VALIDATION.PRODUCT_SKU_MAX_LENGTH).nullable(),
+    name: boundedText(VALIDATION.PRODUCT_NAME_MIN_LENGTH, VALIDATION.PRODUCT_NAME_MAX_LENGTH).notEmpty(),
     description: longText().nullable().length(0, VALIDATION.PRODUCT_DESCRIPTION_MAX_LENGTH),
-    unit: sized(0, VALIDATION.PRODUCT_UNIT_MAX_LENGTH).nullable().default(DEFAULTS.PRODUCT_UNIT),
+    unit: boundedText(0, VALIDATION.PRODUCT_UNIT_MAX_LENGTH).nullable().default(DEFAULTS.PRODUCT_UNIT),
     item_type: itemType,
     cost_price: money().nullable().min(0),
     selling_price: money().nullable().min(0),
     /** URL, or path of an uploaded image. */
-    image: sized(0, 500).nullable(),
+    image: boundedText(0, 500).nullable(),
     deleted_at: deletedAt(),
   },
   unique: [['company_id', 'sku']],
   indexes: [['company_id'], ['category_id'], ['name'], ['image']],
-  beforeChange: noteChanges('products', 'product_id'),
+  beforeChange: recordCatalogChanges('products', 'product_id'),
   relations: {
     inventory: hasMany('Inventory', 'product_id'),
     stockMovements: hasMany('StockMovement', 'product_id'),
@@ -44,4 +44,4 @@ export const Product = defineModel('Product', {
  * Condition for the products of a company that were not deleted. Deleted ones appear only in records that refer to
  * them.
  */
-export const productsOf = (company_id: number) => ({ company_id, deleted_at: null });
+export const productsCondition = (company_id: number) => ({ company_id, deleted_at: null });

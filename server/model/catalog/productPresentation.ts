@@ -1,7 +1,7 @@
-import { boolean, decimal, integer, quantity, sized, text } from '../../lib/model/columns.ts';
+import { boolean, boundedText, decimal, integer, quantity, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
-import { noteChanges } from './catalogChange.ts';
+import { recordCatalogChanges } from './catalogChange.ts';
 
 /** Packaging or size in which a product is sold, such as a piece, a box or a kilogram. */
 export const ProductPresentation = defineModel('product_presentation', {
@@ -11,11 +11,11 @@ export const ProductPresentation = defineModel('product_presentation', {
     company_id: integer().references('Company'),
     product_id: integer().references('Product'),
     presentation_unit_id: integer().nullable().references('MeasurementUnit'),
-    name: sized(1, 100),
+    name: boundedText(1, 100),
     /** Number of inventory units in one presentation. */
     equivalence_units: quantity().default(1),
     sale_price: decimal(12, 2).default(0),
-    barcode: sized(0, 100).nullable(),
+    barcode: boundedText(0, 100).nullable(),
     is_default: boolean().default(false),
     is_active: boolean().default(true),
     /** Null for either of these two means the value of the unit. */
@@ -23,7 +23,7 @@ export const ProductPresentation = defineModel('product_presentation', {
     quantity_step: quantity().nullable(),
   },
   indexes: [['company_id'], ['product_id']],
-  beforeChange: noteChanges('product_presentations', 'product_id'),
+  beforeChange: recordCatalogChanges('product_presentations', 'product_id'),
   relations: {
     sale_items: hasMany('PosSaleItem', 'presentation_id'),
   },

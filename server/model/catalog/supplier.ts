@@ -1,4 +1,4 @@
-import { deletedAt, integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { boundedText, deletedAt, integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
@@ -9,10 +9,10 @@ export const Supplier = defineModel('Supplier', {
   key: 'supplier_id',
   columns: {
     company_id: integer().references('Company'),
-    name: sized(VALIDATION.SUPPLIER_NAME_MIN_LENGTH, VALIDATION.SUPPLIER_NAME_MAX_LENGTH).notEmpty(),
-    contact_name: sized(0, VALIDATION.SUPPLIER_CONTACT_NAME_MAX_LENGTH).nullable(),
+    name: boundedText(VALIDATION.SUPPLIER_NAME_MIN_LENGTH, VALIDATION.SUPPLIER_NAME_MAX_LENGTH).notEmpty(),
+    contact_name: boundedText(0, VALIDATION.SUPPLIER_CONTACT_NAME_MAX_LENGTH).nullable(),
     email: text(VALIDATION.SUPPLIER_EMAIL_MAX_LENGTH).nullable().email(),
-    phone: sized(0, VALIDATION.SUPPLIER_PHONE_MAX_LENGTH).nullable(),
+    phone: boundedText(0, VALIDATION.SUPPLIER_PHONE_MAX_LENGTH).nullable(),
     address: longText().nullable().length(0, VALIDATION.SUPPLIER_ADDRESS_MAX_LENGTH),
     deleted_at: deletedAt(),
   },

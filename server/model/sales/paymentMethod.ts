@@ -1,4 +1,4 @@
-import { boolean, deletedAt, integer, oneOf, sized } from '../../lib/model/columns.ts';
+import { boolean, boundedText, deletedAt, integer, oneOf } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { ENUMS, VALIDATION } from '../../utils/constants.ts';
@@ -9,7 +9,7 @@ export const PaymentMethod = defineModel('PaymentMethod', {
   key: 'payment_method_id',
   columns: {
     company_id: integer().references('Company'),
-    name: sized(
+    name: boundedText(
       VALIDATION.PAYMENT_METHOD_NAME_MIN_LENGTH,
       VALIDATION.PAYMENT_METHOD_NAME_MAX_LENGTH,
     ).notEmpty(),

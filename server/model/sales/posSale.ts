@@ -1,4 +1,4 @@
-import { dateTime, integer, longText, money, NOW, oneOf, sized } from '../../lib/model/columns.ts';
+import { boundedText, dateTime, integer, longText, money, NOW, oneOf } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { ENUMS } from '../../utils/constants.ts';
@@ -11,7 +11,7 @@ export const PosSale = defineModel('PosSale', {
     company_id: integer().references('Company'),
     location_id: integer().references('Location'),
     terminal_id: integer().nullable().references('PosTerminal', 'keep'),
-    invoice_number: sized(1, 50).notEmpty(),
+    invoice_number: boundedText(1, 50).notEmpty(),
     /** Null for a customer who gave no name. */
     client_id: integer().nullable().references('Client', 'keep'),
     cashier_id: integer().references('User', 'keep'),

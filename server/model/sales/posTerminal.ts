@@ -1,4 +1,4 @@
-import { deletedAt, integer, oneOf, sized } from '../../lib/model/columns.ts';
+import { boundedText, deletedAt, integer, oneOf } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 
@@ -8,7 +8,7 @@ export const PosTerminal = defineModel('PosTerminal', {
   key: 'terminal_id',
   columns: {
     location_id: integer().references('Location', 'keep'),
-    terminal_name: sized(1, 100).notEmpty(),
+    terminal_name: boundedText(1, 100).notEmpty(),
     status: oneOf('ACTIVE', 'INACTIVE').default('ACTIVE'),
     deleted_at: deletedAt(),
   },

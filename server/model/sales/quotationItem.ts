@@ -1,4 +1,4 @@
-import { integer, money, quantity, sized } from '../../lib/model/columns.ts';
+import { boundedText, integer, money, quantity } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { itemType } from '../catalog/product.ts';
 import { presentationSnapshot } from '../catalog/productPresentation.ts';
@@ -12,7 +12,7 @@ export const QuotationItem = defineModel('QuotationItem', {
     product_id: integer().references('Product', 'keep'),
     ...presentationSnapshot,
     item_type: itemType,
-    description: sized(0, 500).nullable(),
+    description: boundedText(0, 500).nullable(),
     quantity: quantity().default(1),
     unit_price: money().default(0),
     cost_price: money().default(0),

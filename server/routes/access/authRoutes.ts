@@ -1,18 +1,18 @@
 import { Router } from 'express';
 import { AuthController } from '../../controllers/access/authController.ts';
-import { short, urgent } from '../../middleware/aside.ts';
 import { authenticate, requireRole } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
+import { shortRead, urgentRead } from '../../middleware/readPriority.ts';
 
 export const authRoutes = Router()
   .post('/register', AuthController.register)
   .post('/login', AuthController.login)
-  .get('/login-companies', urgent, AuthController.getLoginCompanies)
+  .get('/login-companies', urgentRead, AuthController.getLoginCompanies)
   .post('/login-companies/:id/deactivate', AuthController.updateLoginCompanyState(false))
   .post('/login-companies/:id/reactivate', AuthController.updateLoginCompanyState(true))
   .post('/recover-password', AuthController.recoverPassword)
   .post('/admin/password-reset', AuthController.adminResetPassword)
-  .get('/profile', authenticate, requireRole, can('profile', 'read'), short, AuthController.getProfile)
+  .get('/profile', authenticate, requireRole, can('profile', 'read'), shortRead, AuthController.getProfile)
   .put('/profile', authenticate, can('profile', 'update'), AuthController.updateProfile)
   .put('/change-password', authenticate, AuthController.changePassword)
   .post('/refresh', authenticate, AuthController.refreshToken);

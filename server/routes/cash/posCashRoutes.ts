@@ -3,18 +3,18 @@ import { OperationalCashController } from '../../controllers/cash/operationalCas
 import { PosCashController } from '../../controllers/cash/posCashController.ts';
 import { terminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { report, short, urgent } from '../../middleware/aside.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
 import {
-  at,
+  authorizeAt,
   namedLocation,
   namedPlace,
   namedTerminal,
   placeOf,
   requiredTerminal,
   terminalOf,
-} from '../../middleware/at.ts';
-import { authenticate } from '../../middleware/authenticate.ts';
+} from '../../middleware/authorizeAt.ts';
 import { can } from '../../middleware/can.ts';
+import { reportRead, shortRead, urgentRead } from '../../middleware/readPriority.ts';
 import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { SaleAccount } from '../../model/cash/saleAccount.ts';
@@ -23,8 +23,8 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 const authorize = (...right: Parameters<typeof can>) => [authenticate, can(...right)];
 
 const canReadCash = authorize('posOperationalCycles', 'read');
-const atTerminal = at(namedTerminal);
-const atRequiredTerminal = at(requiredTerminal);
+const atTerminal = authorizeAt(namedTerminal);
+const atRequiredTerminal = authorizeAt(requiredTerminal);
 
 /** Routes for access rights at each terminal. Changing them requires the right to update terminals or cash cycles. */
 const accessRoutes = (
@@ -36,7 +36,13 @@ const accessRoutes = (
     .put('/access-grants', authorize(resource, 'update'), atRequiredTerminal, controller.replaceGrants)
     .get('/access', authorize(resource, 'update'), atRequiredTerminal, controller.listStaff)
     .patch('/access', authorize(resource, 'update'), atRequiredTerminal, controller.changeStaff)
-    .get('/access/current', authorize(resource, 'read'), atRequiredTerminal, short, controller.getCurrent);
+    .get(
+      '/access/current',
+      authorize(resource, 'read'),
+      atRequiredTerminal,
+      shortRead,
+      controller.getCurrent,
+    );
 
 const terminalAccess = terminalAccessController('posTerminal', {
   log: 'PosTerminal',
@@ -54,14 +60,14 @@ const terminals = accessRoutes('posTerminals', terminalAccess)
   .post(
     '/',
     authorize('posTerminals', 'create'),
-    at(namedLocation),
+    authorizeAt(namedLocation),
     PosCashController.createTerminalWithRegisters,
   )
-  .get('/:id', authorize('posTerminals', 'read'), short, PosTerminalController.getById)
+  .get('/:id', authorize('posTerminals', 'read'), shortRead, PosTerminalController.getById)
   .put(
     '/:id',
     authorize('posTerminals', 'update'),
-    at(terminalOf(PosTerminal)),
+    authorizeAt(terminalOf(PosTerminal)),
     PosTerminalController.update,
   );
 
@@ -70,19 +76,19 @@ const sessions = Router()
     '/open',
     authorize('posRegisterSessions', 'read'),
     atTerminal,
-    urgent,
+    urgentRead,
     PosCashController.getOpenSessions,
   )
   .post(
     '/open',
     authorize('posRegisterSessions', 'create'),
-    at(namedTerminal, 'session.open'),
+    authorizeAt(namedTerminal, 'session.open'),
     PosCashController.openSession,
   )
   .post(
     '/:id/close',
     authorize('posRegisterSessions', 'update'),
-    at(terminalOf(RegisterSession), 'session.close'),
+    authorizeAt(terminalOf(RegisterSession), 'session.close'),
     PosCashController.closeSession,
   )
   .get('/', authorize('posRegisterSessions', 'read'), PosCashController.listSessions)
@@ -90,8 +96,13 @@ const sessions = Router()
 
 const accounts = Router()
   .get('/', authorize('posAccounts', 'read'), PosCashController.listAccounts)
-  .post('/', authorize('posAccounts', 'create'), at(namedPlace), PosCashController.createAccount)
-  .put('/:id', authorize('posAccounts', 'update'), at(placeOf(SaleAccount)), PosCashController.updateAccount);
+  .post('/', authorize('posAccounts', 'create'), authorizeAt(namedPlace), PosCashController.createAccount)
+  .put(
+    '/:id',
+    authorize('posAccounts', 'update'),
+    authorizeAt(placeOf(SaleAccount)),
+    PosCashController.updateAccount,
+  );
 
 const funds = Router()
   .get('/', canReadCash, atTerminal, OperationalCashController.listFunds)
@@ -118,26 +129,32 @@ const cycles = accessRoutes('posOperationalCycles', cashAccess)
   .get(
     '/open',
     canReadCash,
-    at(namedTerminal, 'cycle.read'),
+    authorizeAt(namedTerminal, 'cycle.read'),
     OperationalCashController.getOpenOperationalCycle,
   )
   .post(
     '/open',
     canReadCash,
-    at(namedTerminal, 'cycle.create'),
+    authorizeAt(namedTerminal, 'cycle.create'),
     OperationalCashController.openOperationalCycle,
   )
   .post(
     '/:id/close',
     canReadCash,
-    at(terminalOf(OperationalCycle), 'cycle.update'),
-    urgent,
+    authorizeAt(terminalOf(OperationalCycle), 'cycle.update'),
+    urgentRead,
     OperationalCashController.closeOperationalCycle,
   );
 
 export const posCashRoutes = Router()
   .use('/terminals', terminals)
-  .get('/registers', authorize('posRegisters', 'read'), atTerminal, urgent, PosCashController.listRegisters)
+  .get(
+    '/registers',
+    authorize('posRegisters', 'read'),
+    atTerminal,
+    urgentRead,
+    PosCashController.listRegisters,
+  )
   .use('/sessions', sessions)
   .use('/accounts', accounts)
   .use('/funds', funds)
@@ -145,7 +162,7 @@ export const posCashRoutes = Router()
   .use('/operational-cycles', cycles)
   .get('/fund-movements', canReadCash, OperationalCashController.listFundMovements)
   .post('/fund-movements', canReadCash, atTerminal, OperationalCashController.createFundMovement)
-  .get('/fund-balances', canReadCash, report, OperationalCashController.getFundBalances)
+  .get('/fund-balances', canReadCash, reportRead, OperationalCashController.getFundBalances)
   .post('/sales', authorize('posOrders', 'create'), atTerminal, PosCashController.createSale)
   // Needs no further right: a user who has lost the right to sell can still check the result of the last sale. The path
   // says "sent-sales" because earlier client versions use it for sales only.
@@ -160,6 +177,6 @@ export const posCashRoutes = Router()
   .get(
     '/dashboard/payment-methods',
     authorize('dashboardPayments', 'read'),
-    report,
+    reportRead,
     PosCashController.getPaymentMethodBreakdown,
   );

@@ -1,8 +1,8 @@
 import { Router } from 'express';
 import { productPresentationController } from '../../controllers/catalog/productPresentationController.ts';
-import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
+import { shortRead } from '../../middleware/readPriority.ts';
 
 const canRead = can('productPresentations', 'read');
 const canUpdate = can('productPresentations', 'update');
@@ -10,7 +10,7 @@ const canUpdate = can('productPresentations', 'update');
 export const productPresentationsRoutes = Router()
   .use(authenticate)
   .get('/by-product/:productId', canRead, productPresentationController.getByProduct)
-  .get('/:id', canRead, short, productPresentationController.getById)
+  .get('/:id', canRead, shortRead, productPresentationController.getById)
   .post('/', can('productPresentations', 'create'), productPresentationController.create)
   .put('/bulk', canUpdate, productPresentationController.bulkSave)
   .put('/:id', canUpdate, productPresentationController.update)

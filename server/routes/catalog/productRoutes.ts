@@ -1,18 +1,18 @@
 import { Router } from 'express';
 import { ProductController } from '../../controllers/catalog/productController.ts';
-import { short, urgent } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
+import { shortRead, urgentRead } from '../../middleware/readPriority.ts';
 import { discardUpload, imageUpload } from '../../middleware/uploadMiddleware.ts';
 
 const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'products', prefix: 'product-' });
 
 export const productRoutes = Router()
   .use(authenticate)
-  .get('/dropdown/all', can('products', 'read'), urgent, ProductController.getForDropdown)
-  .get('/dropdown/changes', can('products', 'read'), urgent, ProductController.getShelfChanges)
+  .get('/dropdown/all', can('products', 'read'), urgentRead, ProductController.getForDropdown)
+  .get('/dropdown/changes', can('products', 'read'), urgentRead, ProductController.getShelfChanges)
   .get('/', can('products', 'read'), ProductController.getAll)
-  .get('/:id', can('products', 'read'), short, ProductController.getById)
+  .get('/:id', can('products', 'read'), shortRead, ProductController.getById)
   .post('/', can('products', 'create'), productImageUploadMiddleware, ProductController.create, discardUpload)
   .put(
     '/:id',

@@ -1,9 +1,9 @@
 import { Router } from 'express';
 import { StockMovementController } from '../../controllers/catalog/stockMovementController.ts';
-import { short, urgent } from '../../middleware/aside.ts';
-import { at, type FindPlace, namedLocation } from '../../middleware/at.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
+import { authorizeAt, type FindPlace, namedLocation } from '../../middleware/authorizeAt.ts';
 import { allow, can } from '../../middleware/can.ts';
+import { shortRead, urgentRead } from '../../middleware/readPriority.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
 
 const canRead = can('stockMovement', 'read');
@@ -26,11 +26,16 @@ export const stockMovementRoutes = Router()
   .use(authenticate)
   .get('/', canRead, StockMovementController.getAllStockMovements)
   .get('/expiring', canRead, StockMovementController.getExpiringLots)
-  .get('/expiring/by-product', canRead, urgent, StockMovementController.getNextExpiries)
-  .get('/inventory/:product_id/:location_id', canRead, short, StockMovementController.getInventoryQuantity)
+  .get('/expiring/by-product', canRead, urgentRead, StockMovementController.getNextExpiries)
+  .get(
+    '/inventory/:product_id/:location_id',
+    canRead,
+    shortRead,
+    StockMovementController.getInventoryQuantity,
+  )
   .post(
     '/',
     stockMovementCreatePermission,
-    at(adjustmentLocation),
+    authorizeAt(adjustmentLocation),
     StockMovementController.createStockMovement,
   );

@@ -1,9 +1,9 @@
 import { Router } from 'express';
 import { DianController } from '../../controllers/invoicing/dianController.ts';
-import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { certificateUpload } from '../../middleware/certificateUpload.ts';
+import { shortRead } from '../../middleware/readPriority.ts';
 
 const mayRead = can('settings.additionalSettings', 'read');
 const mayUpdate = can('settings.additionalSettings', 'update');
@@ -11,7 +11,7 @@ const mayUpdate = can('settings.additionalSettings', 'update');
 export const dianRoutes = Router()
   .use(authenticate)
   .get('/catalogs/divipola', mayRead, DianController.getDivipolaCatalog)
-  .get('/configuration', mayRead, short, DianController.getConfiguration)
+  .get('/configuration', mayRead, shortRead, DianController.getConfiguration)
   .put('/configuration', mayUpdate, DianController.updateConfiguration)
   .post('/certificate', mayUpdate, certificateUpload(DianController.uploadCertificate))
   .get('/documents', mayRead, DianController.listDocuments)

@@ -8,12 +8,12 @@ import {
   StockoutImpactController,
 } from '../../controllers/reports/analysisController.ts';
 import { activityMiddleware } from '../../middleware/activityMiddleware.ts';
-import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
+import { shortRead } from '../../middleware/readPriority.ts';
 import type { ActivitySubject } from '../../services/activityService.ts';
 
-// All are marked `short`, because analyses run their long reads separately: concurrent requests share them.
+// All are marked `shortRead`, because analyses run their long reads separately: concurrent requests share them.
 
 const viewAnalysis = (entityType: ActivitySubject) => [
   can('aiReports', 'read'),
@@ -21,12 +21,12 @@ const viewAnalysis = (entityType: ActivitySubject) => [
 ];
 
 export const forecastRoutes = Router()
-  .use(authenticate, short)
+  .use(authenticate, shortRead)
   .get('/', viewAnalysis('forecast'), ForecastController.generateForecast)
   .get('/product/:productId', viewAnalysis('forecast_product'), ForecastController.getProductForecast);
 
 export const priceOptimizationRoutes = Router()
-  .use(authenticate, short)
+  .use(authenticate, shortRead)
   .get('/', viewAnalysis('price_optimization'), PriceOptimizationController.generateRecommendations)
   .get(
     '/product/:productId',
@@ -35,18 +35,18 @@ export const priceOptimizationRoutes = Router()
   );
 
 export const crossSellRoutes = Router()
-  .use(authenticate, short)
+  .use(authenticate, shortRead)
   .get('/', viewAnalysis('cross_sell'), CrossSellController.generate)
   .get('/product/:productId', can('aiReports', 'read'), CrossSellController.getProduct);
 
 export const productPerformanceRoutes = Router()
-  .use(authenticate, short)
+  .use(authenticate, shortRead)
   .get('/', viewAnalysis('product_performance'), ProductPerformanceController.generateAnalysis);
 
 export const slowMovingRoutes = Router()
-  .use(authenticate, short)
+  .use(authenticate, shortRead)
   .get('/', viewAnalysis('slow_moving'), SlowMovingController.getAlerts);
 
 export const stockoutImpactRoutes = Router()
-  .use(authenticate, short)
+  .use(authenticate, shortRead)
   .get('/', viewAnalysis('stockout_impact'), StockoutImpactController.generateAnalysis);

@@ -1,9 +1,9 @@
 import { Router } from 'express';
 import { DashboardController } from '../../controllers/reports/dashboardController.ts';
 import type { ActivitySubject } from '../../services/activityService.ts';
-import { look } from './look.ts';
+import { reportMiddleware } from './reportMiddleware.ts';
 
-const viewDashboard = (entityType: ActivitySubject) => look('dashboard', entityType);
+const viewDashboard = (entityType: ActivitySubject) => reportMiddleware('dashboard', entityType);
 
 export const dashboardRoutes = Router()
   .get('/admin/stats', viewDashboard('dashboard'), DashboardController.getAdminStats)

@@ -1,9 +1,9 @@
 import { Router } from 'express';
 import { ReportController } from '../../controllers/reports/reportController.ts';
 import type { ActivitySubject } from '../../services/activityService.ts';
-import { look } from './look.ts';
+import { reportMiddleware } from './reportMiddleware.ts';
 
-const viewReport = (entityType: ActivitySubject) => look('reports', entityType);
+const viewReport = (entityType: ActivitySubject) => reportMiddleware('reports', entityType);
 
 export const reportRoutes = Router()
   .get('/critical-stock-levels', viewReport('report_critical_stock'), ReportController.getCriticalStockLevels)

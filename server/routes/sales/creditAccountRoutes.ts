@@ -1,8 +1,8 @@
 import { Router } from 'express';
 import { CreditAccountController } from '../../controllers/sales/creditAccountController.ts';
-import { urgent } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
+import { urgentRead } from '../../middleware/readPriority.ts';
 
 export const creditAccountRoutes = Router()
   .use(authenticate, can('posOrders', 'read'))
@@ -10,4 +10,4 @@ export const creditAccountRoutes = Router()
   .get('/totals', CreditAccountController.getTotals)
   .get('/history', CreditAccountController.listHistory)
   .get('/registers', CreditAccountController.listRegisters)
-  .get('/open/:client', urgent, CreditAccountController.listOpen);
+  .get('/open/:client', urgentRead, CreditAccountController.listOpen);

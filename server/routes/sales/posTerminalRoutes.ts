@@ -1,19 +1,19 @@
 import { Router } from 'express';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { short, urgent } from '../../middleware/aside.ts';
-import { at, namedLocation, terminalOf } from '../../middleware/at.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
+import { authorizeAt, namedLocation, terminalOf } from '../../middleware/authorizeAt.ts';
 import { can } from '../../middleware/can.ts';
+import { shortRead, urgentRead } from '../../middleware/readPriority.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 
 const canRead = can('posTerminals', 'read');
-const atTerminal = at(terminalOf(PosTerminal));
+const atTerminal = authorizeAt(terminalOf(PosTerminal));
 
 export const posTerminalRoutes = Router()
   .use(authenticate)
-  .get('/dropdown/all', canRead, urgent, PosTerminalController.getForDropdown)
+  .get('/dropdown/all', canRead, urgentRead, PosTerminalController.getForDropdown)
   .get('/', canRead, PosTerminalController.getAll)
-  .get('/:id', canRead, short, PosTerminalController.getById)
-  .post('/', can('posTerminals', 'create'), at(namedLocation), PosTerminalController.create)
+  .get('/:id', canRead, shortRead, PosTerminalController.getById)
+  .post('/', can('posTerminals', 'create'), authorizeAt(namedLocation), PosTerminalController.create)
   .put('/:id', can('posTerminals', 'update'), atTerminal, PosTerminalController.update)
   .delete('/:id', can('posTerminals', 'delete'), atTerminal, PosTerminalController.delete);

@@ -1,7 +1,7 @@
 import { Router } from 'express';
 import { QuotationController } from '../../controllers/sales/quotationController.ts';
-import { at, namedPlace } from '../../middleware/at.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
+import { authorizeAt, namedPlace } from '../../middleware/authorizeAt.ts';
 import { can } from '../../middleware/can.ts';
 
 export const quotationRoutes = Router()
@@ -15,6 +15,6 @@ export const quotationRoutes = Router()
   .post(
     '/:id/convert-to-sale',
     can('quotations', 'convert'),
-    at(namedPlace),
+    authorizeAt(namedPlace),
     QuotationController.convertToSale,
   );

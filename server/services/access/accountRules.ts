@@ -3,7 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { Role } from '../../model/access/role.ts';
 import { User } from '../../model/access/user.ts';
-import { readText, writtenText } from '../../utils/input.ts';
+import { readText, trimmedText } from '../../utils/input.ts';
 
 /** Required fields of a new user, both for registration and for users that an administrator adds. */
 interface Account {
@@ -16,9 +16,9 @@ interface Account {
 export type AccountForm = { [Field in keyof Account]?: unknown };
 
 export function readAccount(form: AccountForm): Account {
-  const username = writtenText(form.username);
+  const username = trimmedText(form.username);
   const email = readText(form.email);
-  const full_name = writtenText(form.full_name);
+  const full_name = trimmedText(form.full_name);
   const password = readText(form.password);
   if (username && email && full_name && password) return { username, email, full_name, password };
   throw new HttpError(400, 'All fields are required: username, email, full_name, password');

@@ -1,5 +1,5 @@
 import { settings } from '../../config/settings.ts';
-import { askOutside } from '../../lib/askOutside.ts';
+import { callExternalService } from '../../lib/callExternalService.ts';
 import { HttpError } from '../../lib/errors.ts';
 
 interface ResetLink {
@@ -26,7 +26,7 @@ interface Requester {
 /**
  * Endpoint that creates password reset links for an account, if the service is configured and the account id is valid.
  */
-export function resetAddressOf(account: string): string | undefined {
+export function passwordResetUrlOf(account: string): string | undefined {
   const { url } = settings.accountService;
   if (!url || !ACCOUNT_PATTERN.test(account)) return undefined;
   return `${url}/api/registrations/${encodeURIComponent(account)}/password-reset`;
@@ -51,5 +51,5 @@ function post(url: string, body: object) {
   const { sharedToken, timeout } = settings.accountService;
   const credentials = { Authorization: `Bearer ${sharedToken}`, 'X-Admin-Ingest-Token': sharedToken };
   const headers = { 'Content-Type': 'application/json', ...(sharedToken && credentials) };
-  return askOutside(url, { method: 'POST', headers, body, timeout });
+  return callExternalService(url, { method: 'POST', headers, body, timeout });
 }

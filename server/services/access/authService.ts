@@ -1,11 +1,11 @@
-import { Allowance } from '../../lib/allowance.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { RateLimiter } from '../../lib/rateLimiter.ts';
 import { Company } from '../../model/access/company.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { BCRYPT } from '../../utils/constants.ts';
-import { readKey, readText, writtenText } from '../../utils/input.ts';
-import { requireFound } from '../ownRecords.ts';
+import { readKey, readText, trimmedText } from '../../utils/input.ts';
+import { requireFound } from '../companyRecords.ts';
 import {
   type AccountForm,
   readAccount,
@@ -13,11 +13,11 @@ import {
   requireFreeEmail,
   requirePasswordLength,
 } from './accountRules.ts';
-import { createFirstRoles } from './firstRoles.ts';
-import { type Caller, tryPassword } from './passwordTries.ts';
+import { createDefaultRoles } from './defaultRoles.ts';
+import { type RemoteAddress, tryPassword } from './passwordRateLimiter.ts';
 import { getPermissionsForRoles } from './permissionService.ts';
 import type { RequestUser } from './requestUser.ts';
-import { issueToken, markPassword, type TokenClaims } from './tokenService.ts';
+import { issueToken, passwordFingerprintOf, type TokenClaims } from './tokenService.ts';
 
 const WITH_ACCESS = { company: true, roles: { columns: ['role_id', 'name', 'description'] } } as const;
 
@@ -26,15 +26,15 @@ interface Registration extends AccountForm {
   company?: { name?: unknown } | null;
 }
 
-const registrationLimiter = new Allowance(40);
+const registrationLimiter = new RateLimiter(40);
 
 /** Reads the registration form and hashes the password. */
-export async function prepareRegistration({ connection }: Caller, form: Registration) {
+export async function prepareRegistration({ connection }: RemoteAddress, form: Registration) {
   const { password, ...account } = readAccount(form);
   requireEmailFormat(account.email);
   requirePasswordLength(password);
-  const name = writtenText(form.company_name) || writtenText(form.company?.name) || account.full_name;
-  if (!registrationLimiter.use(connection)) {
+  const name = trimmedText(form.company_name) || trimmedText(form.company?.name) || account.full_name;
+  if (!registrationLimiter.consume(connection)) {
     throw new HttpError(429, 'Too many registrations. Try again in 15 minutes');
   }
   return { name, account: { ...account, password_hash: await preparePassword(password) } };
@@ -45,7 +45,7 @@ export async function registerUser({ name, account }: Awaited<ReturnType<typeof 
   await requireFreeEmail(account.email);
   const { company_id } = await Company.create({ name, email: account.email });
   const { user_id } = await User.create({ ...account, company_id });
-  const { role_id } = await createFirstRoles(company_id);
+  const { role_id } = await createDefaultRoles(company_id);
   await UserRole.create({ user_id, role_id });
   return formatUserResponse(await requireUser(user_id));
 }
@@ -54,7 +54,12 @@ export async function registerUser({ name, account }: Awaited<ReturnType<typeof 
 const DUMMY_USER = { password_hash: `$2b$${String(BCRYPT.SALT_ROUNDS).padStart(2, '0')}$${'.'.repeat(53)}` };
 
 /** Finds the user by e-mail and password, in one company if `companyId` is given. */
-export function findByCredentials(caller: Caller, email: string, password: string, companyId?: number) {
+export function findByCredentials(
+  caller: RemoteAddress,
+  email: string,
+  password: string,
+  companyId?: number,
+) {
   return tryPassword(caller, email, async () => {
     const user = await User.findOne({ where: { email, company_id: companyId }, include: WITH_ACCESS });
     const isMatch = await verifyPassword(user ?? DUMMY_USER, password);
@@ -69,7 +74,7 @@ export interface Credentials {
   company_id?: unknown;
 }
 
-export async function loginUser(caller: Caller, form: Credentials) {
+export async function loginUser(caller: RemoteAddress, form: Credentials) {
   const [email, password] = [readText(form.email), readText(form.password)];
   if (!email || !password) throw new HttpError(401, 'Email and password are required');
   const user = await findByCredentials(caller, email, password, readKey(form.company_id));
@@ -77,7 +82,7 @@ export async function loginUser(caller: Caller, form: Credentials) {
   if (user.company?.is_active === false) throw new HttpError(403, 'Company is inactive');
   const roles = user.roles.map(role => role.name);
   const role_ids = user.roles.map(role => role.role_id);
-  const claims = { ...user, roles, role_ids, password_mark: markPassword(user) };
+  const claims = { ...user, roles, role_ids, password_mark: passwordFingerprintOf(user) };
   return { user: await formatUserResponse(user), ...issueToken(claims) };
 }
 
@@ -100,7 +105,7 @@ export async function updateUserProfile(user: RequestUser, form: Pick<AccountFor
 
 /** Verifies the current password and hashes the new one. */
 export async function prepareNewPassword(
-  caller: Caller,
+  caller: RemoteAddress,
   { user_id }: RequestUser,
   form: { current_password?: unknown; new_password?: unknown },
 ) {
@@ -128,7 +133,7 @@ export async function changePassword(
   // Fails if the password was changed since it was verified.
   const changed = await User.update({ password_hash: next }, { user_id, password_hash: known });
   if (!changed) throw new HttpError(400, WRONG_PASSWORD);
-  return issueToken({ ...session, password_mark: markPassword(await requireUser(user_id)) });
+  return issueToken({ ...session, password_mark: passwordFingerprintOf(await requireUser(user_id)) });
 }
 
 async function requireUser(userId: number) {

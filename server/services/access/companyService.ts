@@ -7,13 +7,13 @@ import { User } from '../../model/access/user.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
 import { findPictures, removePictures } from '../companyPictures.ts';
-import { deleteRowsOf } from '../deletedRecords.ts';
-import { discardImage } from '../fileService.ts';
+import { requireFound } from '../companyRecords.ts';
+import { deleteCompanyRows } from '../deletedRecords.ts';
+import { deleteUnusedImage } from '../fileService.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
-import { requireFound } from '../ownRecords.ts';
 import { saveSetting } from '../settingsService.ts';
 import { requireEmailFormat } from './accountRules.ts';
-import { separatePeople } from './ownRoles.ts';
+import { replaceSharedRoleAssignments } from './companyRoles.ts';
 import type { RequestUser } from './requestUser.ts';
 import { countAdministrators } from './roleRules.ts';
 import { hasAdminRole } from './tokenService.ts';
@@ -58,7 +58,7 @@ export async function updateCompany(companyId: number, profile: Profile) {
   const company = await getCompany(companyId);
   for (const [key, value] of settingsOf(company, Object.keys(profile)))
     await saveSetting(companyId, key, value);
-  if (company.logo_url !== logo_url) await db.afterCommit(() => discardImage(companyId, logo_url));
+  if (company.logo_url !== logo_url) await db.afterCommit(() => deleteUnusedImage(companyId, logo_url));
   return company;
 }
 
@@ -123,9 +123,9 @@ export async function deleteCompany(id: unknown, user: RequestUser) {
     });
   }
   // In earlier versions, users of other companies could have roles of this one.
-  await separatePeople(await Role.findAll({ where: { company_id } }));
+  await replaceSharedRoleAssignments(await Role.findAll({ where: { company_id } }));
   const pictures = await findPictures(company_id);
-  await deleteRowsOf(company_id);
+  await deleteCompanyRows(company_id);
   await company.destroy();
   await db.afterCommit(() => removePictures(pictures));
   return { company_id, counts: Object.fromEntries(Object.keys(counts).map(table => [table, 0])) };
@@ -174,7 +174,7 @@ async function hasAccountingRows({ company_id, is_active }: { company_id: number
   const entries = Object.entries(books).map(
     ([table, condition]) => `EXISTS (SELECT 1 FROM ${table} WHERE company_id = :company_id ${condition})`,
   );
-  const [row] = await db.lists(`SELECT ${entries.join(' OR ')}`, { company_id });
+  const [row] = await db.selectArrays(`SELECT ${entries.join(' OR ')}`, { company_id });
   return row?.[0] === 1;
 }
 

@@ -1,12 +1,12 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { inNameOf } from '../../lib/fairSemaphore.ts';
+import { runAsCaller } from '../../lib/fairSemaphore.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { Company } from '../../model/access/company.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { pageInfo } from '../../utils/pagination.ts';
 import { type Credentials, findByCredentials } from './authService.ts';
-import type { Caller } from './passwordTries.ts';
+import type { RemoteAddress } from './passwordRateLimiter.ts';
 import { hasAdminRole } from './tokenService.ts';
 
 /** Public columns, for choosing a company on the sign-in screen. */
@@ -26,15 +26,15 @@ export async function listLoginCompanies() {
 }
 
 /** Searches companies by name or e-mail, shortest names first, so that an exact name is always among the results. */
-export async function findLoginCompanies({ connection }: Caller, search: string) {
+export async function findLoginCompanies({ connection }: RemoteAddress, search: string) {
   const matchesSearchSql = ['name', 'email'].map(column => db.sql.isLike(column, ':pattern')).join(' OR ');
   const read = () =>
-    db.lists(
+    db.selectArrays(
       `SELECT company_id FROM companies WHERE ${matchesSearchSql}
        ORDER BY LENGTH(name), company_id LIMIT ${MAX_COMPANIES}`,
       { pattern: containing(search).value },
     );
-  const found = await inNameOf(connection, read);
+  const found = await runAsCaller(connection, read);
   return { data: await Company.findByKeys(found.flat(), { columns: PUBLIC_COLUMNS }) };
 }
 
@@ -42,7 +42,7 @@ export async function findLoginCompanies({ connection }: Caller, search: string)
  * Verifies the credentials of an administrator and returns the company. Users of an inactive company cannot sign in, so
  * this needs the password instead of a token.
  */
-export async function requireCompanyAdmin(caller: Caller, form: Credentials): Promise<number> {
+export async function requireCompanyAdmin(caller: RemoteAddress, form: Credentials): Promise<number> {
   const companyId = readKey(form.company_id);
   const [email, password] = [readText(form.email), readText(form.password)];
   if (!companyId) throw new HttpError(401, 'Company is required');

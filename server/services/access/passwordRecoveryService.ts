@@ -1,14 +1,14 @@
 import { hash, timingSafeEqual } from 'node:crypto';
 import { isEmail } from '../../../shared/email.ts';
 import { settings } from '../../config/settings.ts';
-import { Allowance } from '../../lib/allowance.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { RateLimiter } from '../../lib/rateLimiter.ts';
 import { preparePassword, User } from '../../model/access/user.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getSetting } from '../settingsService.ts';
 import { requirePasswordLength } from './accountRules.ts';
-import { requestResetLink, resetAddressOf } from './accountServiceClient.ts';
+import { passwordResetUrlOf, requestResetLink } from './accountServiceClient.ts';
 import type { Credentials } from './authService.ts';
 
 /** Setting with the company's account id at the account service, which several servers share. */
@@ -17,7 +17,7 @@ const ACCOUNT_SETTING_KEY = 'account_service_id';
 const NOT_CONFIGURED = 'Password recovery email is not configured';
 
 /** Limit per recipient. Requests that send no e-mail do not count. */
-const recoveryEmailLimiter = new Allowance(5);
+const recoveryEmailLimiter = new RateLimiter(5);
 
 /** Makes the account service e-mail a password reset link to the user. The response does not contain the link. */
 export async function requestPasswordRecoveryEmail(form: Credentials) {
@@ -28,10 +28,10 @@ export async function requestPasswordRecoveryEmail(form: Credentials) {
   if (!user?.company) throw new HttpError(400, 'User email is not linked to the selected company');
   if (!user.company.is_active) throw new HttpError(403, 'Company is inactive');
   const account = await getSetting(companyId, ACCOUNT_SETTING_KEY);
-  const address = resetAddressOf(account?.setting_value ?? '');
+  const address = passwordResetUrlOf(account?.setting_value ?? '');
   if (!address) throw new HttpError(503, NOT_CONFIGURED);
   const { user_id } = user;
-  if (!recoveryEmailLimiter.use(String(user_id))) {
+  if (!recoveryEmailLimiter.consume(String(user_id))) {
     throw new HttpError(429, 'Too many recovery e-mails. Try again in 15 minutes');
   }
 

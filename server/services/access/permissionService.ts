@@ -1,6 +1,10 @@
-import { FULL_ACCESS_ROLE_NAMES, READ_TO_SELL, withReadingToSell } from '../../../shared/rights.ts';
+import {
+  FULL_ACCESS_ROLE_NAMES,
+  SALE_READ_RESOURCES,
+  withImpliedReadRights,
+} from '../../../shared/rights.ts';
 import { db } from '../../lib/database.ts';
-import { stamp } from '../../lib/model/values.ts';
+import { formatTimestamp } from '../../lib/model/values.ts';
 import { Permission } from '../../model/access/permission.ts';
 import { RolePermission } from '../../model/access/rolePermission.ts';
 import {
@@ -49,7 +53,7 @@ export async function storeDefaultPermissions(company_id?: number) {
          WHERE held.role_id = roles.role_id AND held.permission_id = permissions.permission_id)`,
     {
       company_id,
-      now: stamp(db.dialect),
+      now: formatTimestamp(db.dialect),
       forCashiers: getRoleDefaultPermissionNames('cashier'),
       fullAccess: FULL_ACCESS_ROLE_NAMES,
     },
@@ -85,7 +89,9 @@ async function permissionsOf({ roles, company_id }: RoleHolder): Promise<{ name:
        WHERE roles.company_id = :company_id AND roles.name IN (:names)`,
       { company_id, names: roles.map(normalizeName) },
     );
-  const rows = await (roles.length > MAX_ROLES_READ_DIRECTLY ? db.aside(read, { purpose: 'till' }) : read());
+  const rows = await (roles.length > MAX_ROLES_READ_DIRECTLY
+    ? db.queueReads(read, { purpose: 'till' })
+    : read());
   return rows.flatMap(row =>
     row.name === null ? getRoleDefaultPermissionNames(row.empty_role).map(name => ({ name })) : row,
   );
@@ -105,15 +111,15 @@ function buildPermissionMap(permissions: readonly { name: string }[]): Permissio
  * Loads the permissions once and returns a function that checks single ones. The right to sell includes reading what a
  * sale needs.
  */
-export async function readPermissions(holder: RoleHolder) {
+export async function loadPermissionCheck(holder: RoleHolder) {
   if (hasFullAccess(holder)) return () => true;
   const permissions = await getPermissionsForRoles(holder);
   const isGranted = (resource: string, action: string) => permissions[resource]?.includes(action) ?? false;
-  return withReadingToSell(isGranted, READ_TO_SELL);
+  return withImpliedReadRights(isGranted, SALE_READ_RESOURCES);
 }
 
 export async function hasPermission(holder: RoleHolder, resource: string, action: string) {
-  return (await readPermissions(holder))(resource, action);
+  return (await loadPermissionCheck(holder))(resource, action);
 }
 
 /** The catalog for the role editor, with the database id of each permission. */

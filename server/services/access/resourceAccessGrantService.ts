@@ -88,7 +88,7 @@ export interface Grant {
 }
 
 /** True if the grants include the action, or if there are none: then the user is not restricted. */
-export const allows = (grants: readonly Grant[], action: string) =>
+export const isAllowedByGrants = (grants: readonly Grant[], action: string) =>
   grants.length === 0 || grants.some(grant => grant.action === action && grant.is_allowed);
 
 /** Grants of a user for the record and for all records of its type. Undefined if user, company or type is missing. */

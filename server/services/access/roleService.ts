@@ -4,26 +4,26 @@ import { Role } from '../../model/access/role.ts';
 import { RolePermission } from '../../model/access/rolePermission.ts';
 import { User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
-import { readKey, writtenText } from '../../utils/input.ts';
+import { readKey, trimmedText } from '../../utils/input.ts';
 import {
   getRoleDefaultPermissionNames,
   normalizeName,
   splitPermissionName,
 } from '../../utils/permissionCatalog.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
 import { findListPage } from '../listPage.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
-import { keysOf, type OwnRole, separatePeople } from './ownRoles.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
+import { type CompanyRole, replaceSharedRoleAssignments, roleKeysOf } from './companyRoles.ts';
 import { getPermissionRows, isFullAccessRole } from './permissionService.ts';
 import type { RequestUser } from './requestUser.ts';
 import {
-  hasSuperior,
-  keepAdministrator,
-  requireMayAppoint,
+  guardLastAdministrator,
+  hasSuperiorHolder,
+  requireMayAssignRole,
   requireMayChangeRole,
   requireMayChangeUser,
   requireMayGivePermissions,
-  requireMayGiveRole,
+  requireMayUseRoleName,
   requireNotOwnRole,
 } from './roleRules.ts';
 import { hasAdminRole } from './tokenService.ts';
@@ -59,13 +59,13 @@ interface RoleForm {
 
 /** Creates a role. Without chosen permissions, it gets the defaults for its name. */
 export async function createRole(form: RoleForm, company_id: number, creator: RequestUser) {
-  const name = normalizeName(writtenText(form.name));
+  const name = normalizeName(trimmedText(form.name));
   if (!name) throw new HttpError(400, 'Role name is required');
-  await requireMayGiveRole(creator, name);
+  await requireMayUseRoleName(creator, name);
   const chosen = extractPermissionPayload(form);
   await requireFreeName(name, company_id, 'Role with this name already exists');
-  const description = writtenText(form.description) || null;
-  const { role_id } = await Role.create({ name, description, company_id }).catch(refuse);
+  const description = trimmedText(form.description) || null;
+  const { role_id } = await Role.create({ name, description, company_id }).catch(rethrowAsHttpError);
   const wanted = chosen?.length ? chosen : getRoleDefaultPermissionNames(name);
   await replaceRolePermissions(role_id, company_id, wanted, creator);
   return getRole(role_id, company_id);
@@ -73,8 +73,8 @@ export async function createRole(form: RoleForm, company_id: number, creator: Re
 
 /** Changes the fields in the form. A list of permissions replaces the current ones, even if it is empty. */
 export async function updateRole(id: unknown, form: RoleForm, companyId: number, editor: RequestUser) {
-  const newName = form.name === undefined ? undefined : normalizeName(writtenText(form.name));
-  const description = form.description === undefined ? undefined : writtenText(form.description) || null;
+  const newName = form.name === undefined ? undefined : normalizeName(trimmedText(form.name));
+  const description = form.description === undefined ? undefined : trimmedText(form.description) || null;
   const chosen = extractPermissionPayload(form);
   if (newName === undefined && description === undefined && !chosen) {
     throw new HttpError(400, 'No valid fields to update');
@@ -82,14 +82,14 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
   const role = await requireChangeableRole(id, companyId, editor);
   // Includes defaults by name, which renaming would remove.
   const before = permissionsOf(role, await getPermissionRows());
-  const isOfSuperior = await hasSuperior(role, editor);
+  const isOfSuperior = await hasSuperiorHolder(role, editor);
   const isRenamed = newName && newName !== role.name;
   if (isRenamed) {
     await requireMayRename(role, newName, editor);
-    await separatePeople([role]);
+    await replaceSharedRoleAssignments([role]);
   }
   const wanted = chosen ?? (isRenamed && before.map(({ name }) => name));
-  await role.save({ name: newName, description }).catch(refuse);
+  await role.save({ name: newName, description }).catch(rethrowAsHttpError);
   if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
   const changed = await getRole(role.role_id, companyId);
   if (isOfSuperior && permissionsExcept(before, changed.permissions).length > 0) {
@@ -98,16 +98,16 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
   return changed;
 }
 
-async function requireMayRename({ name, company_id }: OwnRole, newName: string, editor: RequestUser) {
+async function requireMayRename({ name, company_id }: CompanyRole, newName: string, editor: RequestUser) {
   if (hasAdminRole([name])) throw new HttpError(400, `The role "${name}" cannot be renamed`);
-  await requireMayGiveRole(editor, newName);
+  await requireMayUseRoleName(editor, newName);
   await requireFreeName(newName, company_id, 'Role name already exists');
 }
 
 /** Deletes a role that no user has. */
 export async function deleteRole(id: unknown, companyId: number, editor: RequestUser) {
   const role = await requireChangeableRole(id, companyId, editor);
-  await separatePeople([role]);
+  await replaceSharedRoleAssignments([role]);
   if (await UserRole.count({ role_id: role.role_id })) {
     throw new HttpError(400, 'Cannot delete role that is assigned to users');
   }
@@ -116,7 +116,7 @@ export async function deleteRole(id: unknown, companyId: number, editor: Request
 
 /** The company's users with this role. */
 export async function getUsersWithRole(id: unknown, companyId: number) {
-  const role_id = keysOf(await requireRole(id, companyId));
+  const role_id = roleKeysOf(await requireRole(id, companyId));
   const links = await UserRole.findAll({
     where: { role_id, 'user.company_id': companyId },
     include: { user: { without: ['password_hash', 'deleted_at'] } },
@@ -133,19 +133,19 @@ export async function assignRoleToUser(
 ) {
   const { user_id } = await requireColleague(userId, companyId);
   const role = await requireRole(roleId, companyId, { lock: true });
-  await requireMayAppoint(editor, role.name);
+  await requireMayAssignRole(editor, role.name);
   await requireMayChangeUser(editor, user_id);
   requireNotOwnRole(editor, user_id);
-  if (await UserRole.count({ user_id, role_id: keysOf(role) })) {
+  if (await UserRole.count({ user_id, role_id: roleKeysOf(role) })) {
     throw new HttpError(400, 'User already has this role');
   }
   await UserRole.create({ user_id, role_id: role.role_id });
 }
 
 export function removeRoleFromUser(userId: unknown, roleId: unknown, companyId: number, editor: RequestUser) {
-  return keepAdministrator(companyId, async () => {
+  return guardLastAdministrator(companyId, async () => {
     const { user_id } = await requireColleague(userId, companyId);
-    const role_id = keysOf(await requireRole(roleId, companyId));
+    const role_id = roleKeysOf(await requireRole(roleId, companyId));
     await requireMayChangeUser(editor, user_id);
     requireNotOwnRole(editor, user_id);
     if (!(await UserRole.destroy({ user_id, role_id })))
@@ -185,7 +185,7 @@ async function requireChangeableRole(id: unknown, company_id: number, editor: Re
 }
 
 async function requireColleague(userId: unknown, companyId: number) {
-  return requireFound(await findOwn(User, userId, companyId), 'User not found');
+  return requireFound(await findCompanyRecord(User, userId, companyId), 'User not found');
 }
 
 async function requireFreeName(name: string, company_id: number | null, refusal: string) {

@@ -47,7 +47,7 @@ export function verifyToken(token: string): TokenPayload {
 }
 
 /** Fingerprint of the password for tokens. It reveals nothing about the password, because the stored hash is salted. */
-export const markPassword = (user: { password_hash: string }) =>
+export const passwordFingerprintOf = (user: { password_hash: string }) =>
   hash('sha256', user.password_hash).slice(0, 16);
 
 /** Excludes "maestro", which has full access but does not administer the company. */

@@ -4,11 +4,11 @@ import { Role } from '../../model/access/role.ts';
 import { preparePassword, User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { readKey, readText, writtenText } from '../../utils/input.ts';
+import { readKey, readText, trimmedText } from '../../utils/input.ts';
 import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
-import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
-import { requireFound, requireOwn } from '../ownRecords.ts';
+import { requireCompanyRecord, requireFound } from '../companyRecords.ts';
+import { deleteOrSoftDelete, notDeleted } from '../deletedRecords.ts';
 import {
   type AccountForm,
   readAccount,
@@ -19,8 +19,8 @@ import {
 } from './accountRules.ts';
 import type { RequestUser } from './requestUser.ts';
 import {
-  keepAdministrator,
-  requireMayAppoint,
+  guardLastAdministrator,
+  requireMayAssignRole,
   requireMayChangeUser,
   requireNotOwnRights,
   requireNotOwnRole,
@@ -91,7 +91,7 @@ export async function createUser(
   await requireFreeEmail(account.email);
   await requireFreeUsername(account.username, company_id);
   const role = await findRole(company_id, wanted);
-  if (role) await requireMayAppoint(creator, role.name);
+  if (role) await requireMayAssignRole(creator, role.name);
   else if (wanted) console.log(`Role '${wanted}' not found, user created without role`);
   const { user_id } = await User.create({ ...account, company_id });
   if (role) await UserRole.create({ user_id, role_id: role.role_id, location_id });
@@ -100,11 +100,11 @@ export async function createUser(
 
 /** Changes the fields in the form. An empty name or e-mail leaves the stored value. */
 export function updateUser(companyId: number, userId: unknown, form: UserForm, editor: RequestUser) {
-  const username = writtenText(form.username) || undefined;
-  const email = writtenText(form.email) || undefined;
-  const full_name = writtenText(form.full_name) || undefined;
+  const username = trimmedText(form.username) || undefined;
+  const email = trimmedText(form.email) || undefined;
+  const full_name = trimmedText(form.full_name) || undefined;
 
-  return keepAdministrator(companyId, async () => {
+  return guardLastAdministrator(companyId, async () => {
     const user = await requireUser(companyId, userId, { lock: true });
     const { user_id } = user;
     await requireMayChangeUser(editor, user_id);
@@ -123,12 +123,12 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
 }
 
 export function deleteUser(companyId: number, userId: unknown, editor: RequestUser) {
-  return keepAdministrator(companyId, async () => {
+  return guardLastAdministrator(companyId, async () => {
     const user = await requireUser(companyId, userId, { lock: true });
     const { user_id, username, full_name } = user;
     await requireMayChangeUser(editor, user_id);
     await UserRole.destroy({ user_id });
-    await deleteUnlessNamed(User, user_id, companyId, {
+    await deleteOrSoftDelete(User, user_id, companyId, {
       full_name: full_name || username,
       email: null,
       // Cannot collide with other usernames, because these never start with a space.
@@ -181,7 +181,7 @@ async function resolveAssignedLocationId(companyId: number, value: unknown) {
   if (value === null || value === '' || value === 'none') return null;
   const location_id = readKey(value);
   if (!location_id) throw new HttpError(400, 'Invalid location_id');
-  await requireOwn(Location, location_id, companyId, 'Assigned location not found');
+  await requireCompanyRecord(Location, location_id, companyId, 'Assigned location not found');
   return location_id;
 }
 
@@ -195,6 +195,6 @@ async function readRoleChange(companyId: number, form: UserForm, user: UserWithR
   const role = await findRole(companyId, wanted);
   if (!role) throw new HttpError(400, `Role '${wanted}' not found`);
   const { role_id, name } = role;
-  if (!rolesOf(user).some(held => held.name === name)) await requireMayAppoint(editor, name);
+  if (!rolesOf(user).some(held => held.name === name)) await requireMayAssignRole(editor, name);
   return [{ role_id, name, location_id: place === undefined ? (current?.location_id ?? null) : place }];
 }

@@ -2,12 +2,12 @@ import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { normalizeCode, readKey } from '../../utils/input.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 
 // Shared by funds and movement categories, which both have a code and can be inactive.
 
 /** Finds the active record by key, or else by code. */
-export async function requireActive<M extends AnyModel>(
+export async function requireActiveRecord<M extends AnyModel>(
   model: M,
   companyId: number,
   key: unknown,
@@ -22,12 +22,12 @@ export async function requireActive<M extends AnyModel>(
 }
 
 /** Active unless the request says otherwise. */
-export const readActivity = (value: unknown) => (value === false || value === 0 ? 0 : 1);
+export const readIsActive = (value: unknown) => (value === false || value === 0 ? 0 : 1);
 
 /** Error handler for `catch`: refuses a duplicate code with the given message, and other invalid values as usual. */
-export const refuseWith =
+export const refuseDuplicateCode =
   (codeIsTaken: string) =>
   (error: unknown): never => {
     if (error instanceof UniqueViolationError) throw new HttpError(400, codeIsTaken);
-    return refuse(error);
+    return rethrowAsHttpError(error);
   };

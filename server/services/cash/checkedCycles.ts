@@ -20,23 +20,23 @@ const MAX_PAYMENTS = 2000;
 const KEY_OVERLAP = 100;
 
 /** Sales paid since the last check; undefined if the whole cycle needs a check. */
-export async function findUnchecked({ cycle_id }: OperationalCycle): Promise<number[] | undefined> {
+export async function findUncheckedSales({ cycle_id }: OperationalCycle): Promise<number[] | undefined> {
   const { payment = 0, at = 0 } = checkStates.get(cycle_id) ?? {};
   if (!isRecent(at)) return undefined;
-  const rows = await db.lists('SELECT sale_id FROM pos_sale_payments WHERE sale_payment_id > ? LIMIT ?', [
-    payment - KEY_OVERLAP,
-    MAX_PAYMENTS + 1,
-  ]);
+  const rows = await db.selectArrays(
+    'SELECT sale_id FROM pos_sale_payments WHERE sale_payment_id > ? LIMIT ?',
+    [payment - KEY_OVERLAP, MAX_PAYMENTS + 1],
+  );
   return rows.length > MAX_PAYMENTS ? undefined : [...new Set(rows.map(([sale]) => Number(sale)))];
 }
 
 export async function findNewestPayment(): Promise<number> {
-  const [row] = await db.lists('SELECT MAX(sale_payment_id) FROM pos_sale_payments');
+  const [row] = await db.selectArrays('SELECT MAX(sale_payment_id) FROM pos_sale_payments');
   return Number(row?.[0]);
 }
 
 /** Remembers a check. The time is that of the last full check, and partial ones do not extend it. */
-export function noteChecked({ cycle_id }: OperationalCycle, payment: number): void {
+export function markCycleChecked({ cycle_id }: OperationalCycle, payment: number): void {
   const { at = 0 } = checkStates.get(cycle_id) ?? {};
   checkStates.set(cycle_id, { payment, at: isRecent(at) ? at : Date.now() });
 }
@@ -45,7 +45,7 @@ export function noteChecked({ cycle_id }: OperationalCycle, payment: number): vo
 const isRecent = (at: number) => Math.abs(Date.now() - at) < MAX_AGE_MS;
 
 /** Error handler for failed bookings: all cycles need a full check again. */
-export function checkAllAgain(error: unknown): never {
+export function resetCheckedCycles(error: unknown): never {
   checkStates.clear();
   throw error;
 }

@@ -78,7 +78,7 @@ export async function listFundMovements(
   const funds = codes && (await findFundKeys(companyId, codes));
   // Sorts by key, which follows the time. Reading only keys, and `created_by`, which no index contains, keeps databases
   // from choosing a plan that sorts all movements.
-  const newest = await db.lists(
+  const newest = await db.selectArrays(
     `SELECT movements.movement_id, movements.created_by FROM pos_cash_fund_movements AS movements
      WHERE ${sql}${type ? ' AND movements.movement_type = :type' : ''}
        ${funds ? 'AND COALESCE(movements.fund_id, 0) IN (:funds)' : ''}

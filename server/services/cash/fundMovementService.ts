@@ -8,10 +8,10 @@ import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { type JsonRecord, readKey, readNumber, writtenText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { findOwn, requireOwn } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { findCompanyRecord, requireCompanyRecord } from '../companyRecords.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { findMovement } from './fundMovementReading.ts';
 import { resolveOperationalFund } from './fundService.ts';
@@ -47,12 +47,12 @@ export async function createFundMovement(form: JsonRecord, user: RequestUser) {
     payment_method_id,
     movement_type,
     amount,
-    description: writtenText(form.description) || null,
+    description: trimmedText(form.description) || null,
     supplier_id,
-    third_party_name: writtenText(form.third_party_name) || writtenText(form.third_party) || null,
-    third_party_document: writtenText(form.third_party_document) || null,
+    third_party_name: trimmedText(form.third_party_name) || trimmedText(form.third_party) || null,
+    third_party_document: trimmedText(form.third_party_document) || null,
     created_by: user.user_id,
-  }).catch(refuse);
+  }).catch(rethrowAsHttpError);
   return findMovement(company_id, movement_id);
 }
 
@@ -74,7 +74,7 @@ function requireFundOfCategory(fund: Fund, { name, default_fund_code }: Category
 }
 
 async function requirePaymentMethod(companyId: number, key: unknown): Promise<number> {
-  const method = await findOwn(PaymentMethod, key, companyId);
+  const method = await findCompanyRecord(PaymentMethod, key, companyId);
   if (method?.is_active) return method.payment_method_id;
   throw new HttpError(400, 'Selecciona un método de pago activo de la compañía');
 }
@@ -100,18 +100,18 @@ async function requirePlace(companyId: number, form: JsonRecord) {
 }
 
 async function requireOpenCycle(companyId: number, key: unknown) {
-  const cycle = await findOwn(OperationalCycle, key, companyId, { lock: true });
+  const cycle = await findCompanyRecord(OperationalCycle, key, companyId, { lock: true });
   if (!cycle) throw new HttpError(400, 'El ciclo administrativo no pertenece a la compañía');
   if (cycle.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo está cerrado');
   return cycle;
 }
 
 const requireSession = (companyId: number, key: unknown) =>
-  requireOwn(RegisterSession, key, companyId, 'La sesión de caja no pertenece a la compañía');
+  requireCompanyRecord(RegisterSession, key, companyId, 'La sesión de caja no pertenece a la compañía');
 
 async function findSupplier(companyId: number, key: unknown): Promise<number | null> {
   if (!key) return null;
-  const supplier = await findOwn(Supplier, key, companyId);
+  const supplier = await findCompanyRecord(Supplier, key, companyId);
   if (!supplier) throw new HttpError(404, 'El proveedor no pertenece a la compañía');
   return supplier.supplier_id;
 }

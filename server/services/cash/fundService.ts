@@ -1,11 +1,11 @@
 import { HttpError } from '../../lib/errors.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, normalizeCode, writtenText } from '../../utils/input.ts';
-import { requireOwn } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { type JsonRecord, normalizeCode, trimmedText } from '../../utils/input.ts';
+import { requireCompanyRecord } from '../companyRecords.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
-import { readActivity, refuseWith, requireActive } from './cashRecords.ts';
+import { readIsActive, refuseDuplicateCode, requireActiveRecord } from './cashRecords.ts';
 
 /** The funds with these codes, active ones first. */
 export async function listFunds(companyId: number, visibleFundCodes: readonly string[]) {
@@ -22,23 +22,23 @@ export async function createFund(companyId: number, form: JsonRecord) {
   const code = normalizeCode(form.code || values.name).slice(0, 40);
   if (!code) throw new HttpError(400, 'El código del fondo es obligatorio');
   return CashFund.create({ ...values, company_id: companyId, code }).catch(
-    refuseWith('Ya existe un fondo con ese código'),
+    refuseDuplicateCode('Ya existe un fondo con ese código'),
   );
 }
 
 /** Changes the fields in the form. The fund becomes active unless the form says otherwise. */
 export async function updateFund(companyId: number, fundId: unknown, form: JsonRecord) {
-  const fund = await requireOwn(CashFund, fundId, companyId, 'Fondo no encontrado');
+  const fund = await requireCompanyRecord(CashFund, fundId, companyId, 'Fondo no encontrado');
   const { name = fund.name, description = fund.description, is_active } = form;
   const values = readFund({ name, description, is_active });
-  await fund.save({ ...values, updated_at: formatBusinessDateTime() }).catch(refuse);
+  await fund.save({ ...values, updated_at: formatBusinessDateTime() }).catch(rethrowAsHttpError);
   return fund;
 }
 
 function readFund({ name, description, is_active }: JsonRecord) {
-  const given = writtenText(name);
+  const given = trimmedText(name);
   if (!given) throw new HttpError(400, 'El nombre del fondo es obligatorio');
-  return { name: given, description: writtenText(description) || null, is_active: readActivity(is_active) };
+  return { name: given, description: trimmedText(description) || null, is_active: readIsActive(is_active) };
 }
 
 export const NO_FUND = 'Selecciona un fondo activo para el movimiento';
@@ -50,5 +50,5 @@ export function resolveOperationalFund(
   category?: { default_fund_code: string | null },
 ) {
   const code = fund_code || category?.default_fund_code;
-  return requireActive(CashFund, companyId, fund_id, code, NO_FUND);
+  return requireActiveRecord(CashFund, companyId, fund_id, code, NO_FUND);
 }

@@ -2,11 +2,11 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, normalizeCode, readText, writtenText } from '../../utils/input.ts';
-import { requireOwn } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { type JsonRecord, normalizeCode, readText, trimmedText } from '../../utils/input.ts';
+import { requireCompanyRecord } from '../companyRecords.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
-import { readActivity, refuseWith, requireActive } from './cashRecords.ts';
+import { readIsActive, refuseDuplicateCode, requireActiveRecord } from './cashRecords.ts';
 
 /** Direction of a movement: into the fund or out of it. */
 export type MovementType = 'IN' | 'OUT';
@@ -32,21 +32,28 @@ export async function createMovementCategory(companyId: number, form: JsonRecord
   const code = normalizeCode(form.code || name).slice(0, 60);
   if (!code) throw new HttpError(400, 'El código de la categoría es obligatorio');
   const values = { company_id: companyId, code, name, ...(await readRules(companyId, form)) };
-  return CashMovementCategory.create(values).catch(refuseWith('Ya existe una categoría con ese código'));
+  return CashMovementCategory.create(values).catch(
+    refuseDuplicateCode('Ya existe una categoría con ese código'),
+  );
 }
 
 /** Changes the fields in the form. The category becomes active unless the form says otherwise. */
 export async function updateMovementCategory(companyId: number, categoryId: unknown, form: JsonRecord) {
-  const category = await requireOwn(CashMovementCategory, categoryId, companyId, 'Categoría no encontrada');
+  const category = await requireCompanyRecord(
+    CashMovementCategory,
+    categoryId,
+    companyId,
+    'Categoría no encontrada',
+  );
   const { default_fund_code, default_movement_type } = category;
   const name = requireName(form.name === undefined ? category.name : form.name);
   const rules = await readRules(companyId, { default_fund_code, default_movement_type, ...form });
-  await category.save({ name, ...rules, updated_at: formatBusinessDateTime() }).catch(refuse);
+  await category.save({ name, ...rules, updated_at: formatBusinessDateTime() }).catch(rethrowAsHttpError);
   return category;
 }
 
 function requireName(value: unknown): string {
-  const name = writtenText(value);
+  const name = trimmedText(value);
   if (!name) throw new HttpError(400, 'El nombre de la categoría es obligatorio');
   return name;
 }
@@ -59,7 +66,7 @@ async function readRules(companyId: number, form: JsonRecord) {
   return {
     default_fund_code: code,
     default_movement_type: readMovementType(form.default_movement_type) ?? null,
-    is_active: readActivity(form.is_active),
+    is_active: readIsActive(form.is_active),
   };
 }
 
@@ -67,5 +74,5 @@ export const NO_CATEGORY = 'Selecciona una categoría activa para el movimiento'
 
 /** Category of a movement, by key or code. */
 export function resolveOperationalCategory(companyId: number, { category_id, category_code }: JsonRecord) {
-  return requireActive(CashMovementCategory, companyId, category_id, category_code, NO_CATEGORY);
+  return requireActiveRecord(CashMovementCategory, companyId, category_id, category_code, NO_CATEGORY);
 }

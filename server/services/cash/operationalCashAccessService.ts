@@ -5,11 +5,11 @@ import type { CashFund } from '../../model/cash/cashFund.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { type JsonRecord, readKey } from '../../utils/input.ts';
-import { hasFullAccess, hasPermission, readPermissions } from '../access/permissionService.ts';
+import { hasFullAccess, hasPermission, loadPermissionCheck } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { getAccessActions, requireReadingAt, requireRightAt } from '../terminals/rightAt.ts';
-import { actionsOfRoles, allowedActions, FUNDS } from '../terminals/terminalActions.ts';
-import { visibleTerminals } from '../terminals/terminalVisibility.ts';
+import { getAccessActions, requireRightAt, requireTerminalReadAccess } from '../terminals/placeRights.ts';
+import { allowedActions, cashActionsOfRoles, FUNDS } from '../terminals/terminalActions.ts';
+import { visibleTerminalsCondition } from '../terminals/terminalVisibility.ts';
 import type { MovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 
@@ -31,14 +31,16 @@ export async function listTerminalsWithCycle(user: RequestUser) {
     columns: ['terminal_id'],
   });
   const terminals = await PosTerminal.findAll({
-    where: { and: [await visibleTerminals(user), { terminal_id: cycles.map(cycle => cycle.terminal_id) }] },
+    where: {
+      and: [await visibleTerminalsCondition(user), { terminal_id: cycles.map(cycle => cycle.terminal_id) }],
+    },
     columns: ['terminal_id'],
   });
   const chosen = await ResourceAccessGrant.findAll({
     where: { company_id, user_id, resource_type: 'operationalCashTerminal' },
     columns: ['resource_id', 'action', 'is_allowed'],
   });
-  const holder = { isAdministrator: hasFullAccess(user), has: await readPermissions(user) };
+  const holder = { isAdministrator: hasFullAccess(user), has: await loadPermissionCheck(user) };
   return terminals.filter(({ terminal_id }) => {
     const grants = chosen.filter(({ resource_id }) => [0, terminal_id].includes(resource_id));
     return allowedActions('operationalCashTerminal', { ...holder, grants }).includes('cycle.read');
@@ -48,7 +50,7 @@ export async function listTerminalsWithCycle(user: RequestUser) {
 export async function ensureCycleAccess(user: RequestUser, cycleId: unknown) {
   const cycle = await findOperationalCycleById(user.company_id, cycleId);
   if (!cycle) throw new HttpError(404, 'El ciclo administrativo no pertenece a la compañía');
-  await requireReadingAt(cycle.terminal_id, user);
+  await requireTerminalReadAccess(cycle.terminal_id, user);
   return cycle;
 }
 
@@ -58,7 +60,7 @@ export async function ensureScopedCashQuery(
   { operational_cycle_id, terminal_id }: JsonRecord,
 ) {
   if (operational_cycle_id) return (await ensureCycleAccess(user, operational_cycle_id)).terminal_id;
-  await requireReadingAt(terminal_id, user);
+  await requireTerminalReadAccess(terminal_id, user);
   const terminal = readKey(terminal_id);
   if (terminal || (await hasPermission(user, 'posTerminals', 'readAll'))) return terminal;
   throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');
@@ -72,7 +74,7 @@ export async function getVisibleFundCodes(
   terminal: number | undefined,
 ): Promise<string[]> {
   if (!terminal) {
-    const actions = actionsOfRoles(await readPermissions(user));
+    const actions = cashActionsOfRoles(await loadPermissionCheck(user));
     return FUNDS.filter(fund => actions.includes(`${fund}.read`));
   }
   const actions = await getAccessActions(user, 'operationalCashTerminal', terminal);

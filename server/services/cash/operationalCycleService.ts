@@ -3,10 +3,10 @@ import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycl
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, readKey, readNumber, writtenText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { findOwn } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { findCompanyRecord } from '../companyRecords.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import {
@@ -15,7 +15,10 @@ import {
   lockCycle,
   type OperationalCycle,
 } from './operationalCycleReading.ts';
-import { backfillOperationalSaleDistributionsForCycle, distributeRest } from './saleDistributionService.ts';
+import {
+  backfillOperationalSaleDistributionsForCycle,
+  distributeRemainingSales,
+} from './saleDistributionService.ts';
 
 /** The open cycle of a terminal, after booking its missing sales. */
 export async function getOpenOperationalCycle(companyId: number, terminalId: unknown) {
@@ -31,7 +34,7 @@ export async function openOperationalCycle(form: JsonRecord, { company_id, user_
   await ensureOperationalCashDefaults(company_id);
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'Selecciona una terminal POS válida');
   // The lock serializes openings, so that a second one finds the cycle of the first.
-  const terminal = await findOwn(PosTerminal, form.terminal_id, company_id, { lock: true });
+  const terminal = await findCompanyRecord(PosTerminal, form.terminal_id, company_id, { lock: true });
   if (!terminal) throw new HttpError(400, 'La terminal no pertenece a la compañía');
   const { terminal_id } = terminal;
   if (await findOpenCycle(company_id, terminal_id)) {
@@ -42,9 +45,9 @@ export async function openOperationalCycle(form: JsonRecord, { company_id, user_
     terminal_id,
     first_session_id: await findFirstSession(terminal_id),
     opening_base_amount: base,
-    opening_note: writtenText(form.opening_note) || writtenText(form.description) || null,
+    opening_note: trimmedText(form.opening_note) || trimmedText(form.description) || null,
     opened_by: user_id,
-  }).catch(refuse);
+  }).catch(rethrowAsHttpError);
   return findOperationalCycleById(company_id, cycle_id);
 }
 
@@ -68,11 +71,11 @@ export async function closeOperationalCycle(
   if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
   // Waits for running sales at the register, so that they are included.
   await getOpenSessionForTerminal(cycle.terminal_id, cycle.company_id, { lock: true });
-  await distributeRest(cycle);
+  await distributeRemainingSales(cycle);
   const now = formatBusinessDateTime();
   await record.save({
     status: 'CLOSED',
-    closing_note: writtenText(form.closing_note) || writtenText(form.description) || null,
+    closing_note: trimmedText(form.closing_note) || trimmedText(form.description) || null,
     closed_by: user_id,
     closed_at: now,
     updated_at: now,

@@ -3,7 +3,7 @@ import { db } from '../../lib/database.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { limitTerminals } from '../terminals/terminalVisibility.ts';
+import { limitToAccessibleTerminals } from '../terminals/terminalVisibility.ts';
 
 interface Sums {
   method: number;
@@ -15,7 +15,7 @@ interface Sums {
 export async function getPaymentMethodBreakdown(filters: JsonRecord, user: RequestUser) {
   const { company_id } = user;
   const terminal = readKey(filters.terminal_id);
-  const terminals = await limitTerminals(terminal ? [terminal] : [], user);
+  const terminals = await limitToAccessibleTerminals(terminal ? [terminal] : [], user);
   const session = readKey(filters.session_id);
   const date = readText(filters.date) || undefined;
   const values = { company_id, terminals, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };

@@ -5,12 +5,12 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { type JsonRecord, readKey, readNumber, readText, writtenText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText, trimmedText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
 import { findListPage } from '../listPage.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { lockTerminal } from '../terminals/posTerminalService.ts';
 import { addTerminalRegisters } from '../terminals/terminalRegisters.ts';
@@ -52,11 +52,11 @@ export async function openSession(form: JsonRecord, user: RequestUser) {
     terminal_id,
     location_id,
     user_id,
-    opening_description: writtenText(form.opening_description) || writtenText(form.description) || null,
+    opening_description: trimmedText(form.opening_description) || trimmedText(form.description) || null,
   });
   await RegisterSessionMethod.createMany(
     registers.map(register => ({ session_id, ...openingOf(register, formItemOf(register, form.methods)) })),
-  ).catch(refuse);
+  ).catch(rethrowAsHttpError);
   return { ...(await getSessionSummary(session_id, user)), already_open: false };
 }
 
@@ -82,7 +82,7 @@ function openingOf({ register_id, payment_method_id, register_name }: Register, 
     register_name,
     opening_amount,
     expected_amount: opening_amount,
-    opening_note: writtenText(item.opening_note) || writtenText(item.note) || null,
+    opening_note: trimmedText(item.opening_note) || trimmedText(item.note) || null,
   };
 }
 
@@ -107,7 +107,7 @@ async function ensureRegistersForTerminal(terminalId: number, requested: unknown
  */
 export async function closeSession(sessionId: unknown, form: JsonRecord, user: RequestUser) {
   const session = requireFound(
-    await findOwn(RegisterSession, sessionId, user.company_id, { lock: true }),
+    await findCompanyRecord(RegisterSession, sessionId, user.company_id, { lock: true }),
     'Sesión de caja no encontrada',
   );
   if (session.status === 'CLOSED') {
@@ -123,15 +123,15 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   for (const { session_method_id, sold_amount, item } of methods) {
     const real_amount = readNumber(item.real_amount) ?? 0;
     const difference_amount = difference(real_amount, sold_amount, currency);
-    const closing_note = writtenText(item.closing_note) || writtenText(item.note) || null;
+    const closing_note = trimmedText(item.closing_note) || trimmedText(item.note) || null;
     await RegisterSessionMethod.update(
       { real_amount, difference_amount, closing_note, updated_at },
       { session_method_id },
-    ).catch(refuse);
+    ).catch(rethrowAsHttpError);
   }
   await session.save({
     status: 'CLOSED',
-    closing_description: writtenText(form.closing_description) || writtenText(form.description) || null,
+    closing_description: trimmedText(form.closing_description) || trimmedText(form.description) || null,
     closed_by: user.user_id,
     closed_at: updated_at,
     updated_at,

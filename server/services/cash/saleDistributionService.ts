@@ -2,9 +2,21 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
-import { findHeldSplits, findReceipts, nameCycle } from './cycleReceipts.ts';
+import {
+  findNewestPayment,
+  findUncheckedSales,
+  markCycleChecked,
+  resetCheckedCycles,
+} from './checkedCycles.ts';
+import { assignCountingCycle, findBookedSplits, findCyclePayments } from './cyclePayments.ts';
 import { NO_FUND } from './fundService.ts';
+import {
+  type BookingTarget,
+  EMPTY_SPLIT,
+  fundMovementsOf,
+  isSameSplit,
+  splitBetweenFunds,
+} from './fundSplit.ts';
 import { NO_CATEGORY } from './movementCategoryService.ts';
 import {
   type Cycle,
@@ -14,7 +26,6 @@ import {
   lockCycles,
   type OperationalCycle,
 } from './operationalCycleReading.ts';
-import { type Book, isSameSplit, movementsOf, NOTHING, splitSale } from './saleSplit.ts';
 
 /** Maximum number of sales booked in one transaction or statement, and by one read of a cycle. */
 const MAX_SALES = 250;
@@ -31,7 +42,9 @@ export async function recordOperationalSaleDistribution(
   const cycle = await findOpenCycle(company_id, terminalId);
   if (!cycle) return;
   for (let from = 0; from < saleIds.length; from += MAX_SALES) {
-    await distributeWhileOpen(cycle, saleIds.slice(from, from + MAX_SALES), user_id).catch(checkAllAgain);
+    await distributeWhileOpen(cycle, saleIds.slice(from, from + MAX_SALES), user_id).catch(
+      resetCheckedCycles,
+    );
   }
 }
 
@@ -42,22 +55,22 @@ export async function reconcileOperationalSaleDistributionForSale(saleId: number
   const redistribute = async () => {
     for (const cycle of await lockCycles(cycles)) await distributeSales(cycle, [saleId], user_id);
   };
-  await db.transaction(redistribute).catch(checkAllAgain);
+  await db.transaction(redistribute).catch(resetCheckedCycles);
 }
 
 /** Books missing sales in an open cycle, since the booking after a sale may have failed. */
 export async function backfillOperationalSaleDistributionsForCycle(cycle: OperationalCycle): Promise<void> {
   if (cycle.status !== 'OPEN') return;
   const newest = await findNewestPayment();
-  const wrong = await findWrongSplits(cycle, await findUnchecked(cycle));
+  const wrong = await findWrongSplits(cycle, await findUncheckedSales(cycle));
   const saleIds = wrong.slice(0, MAX_SALES).map(sale => sale.saleId);
   if (saleIds.length > 0) await distributeWhileOpen(cycle, saleIds);
-  if (saleIds.length === wrong.length) noteChecked(cycle, newest);
+  if (saleIds.length === wrong.length) markCycleChecked(cycle, newest);
 }
 
 /** Books all missing sales of a locked cycle before it is closed. */
-export const distributeRest = async (cycle: OperationalCycle) =>
-  distributeSales(cycle, await findUnchecked(cycle));
+export const distributeRemainingSales = async (cycle: OperationalCycle) =>
+  distributeSales(cycle, await findUncheckedSales(cycle));
 
 /** The lock serializes concurrent bookings, so that a second one finds the sales booked. */
 function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId?: number) {
@@ -80,9 +93,9 @@ async function distributeSales(cycle: Cycle, saleIds?: readonly number[], create
     const paid = some.filter(({ receipts }) => receipts.length > 0);
     if (paid.length === 0) continue;
     const books = await findBookingTargets(company_id);
-    const movements = paid.flatMap(({ receipts, split }) => movementsOf(receipts, split, books));
+    const movements = paid.flatMap(({ receipts, split }) => fundMovementsOf(receipts, split, books));
     await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
-    await nameCycle(
+    await assignCountingCycle(
       cycle,
       paid.flatMap(({ receipts }) => receipts),
     );
@@ -90,20 +103,20 @@ async function distributeSales(cycle: Cycle, saleIds?: readonly number[], create
 }
 
 async function findWrongSplits(cycle: Cycle, saleIds?: readonly number[]) {
-  const received = Map.groupBy(await findReceipts(cycle, saleIds), receipt => receipt.sale_id);
-  const held = await findHeldSplits(cycle, saleIds);
+  const received = Map.groupBy(await findCyclePayments(cycle, saleIds), receipt => receipt.sale_id);
+  const held = await findBookedSplits(cycle, saleIds);
   const bySale = new Map(held.map(split => [split.sale_id, split]));
   const sales = [...new Set([...received.keys(), ...bySale.keys()])].map(saleId => {
     const receipts = received.get(saleId) ?? [];
-    return { saleId, receipts, held: bySale.get(saleId), split: splitSale(receipts) };
+    return { saleId, receipts, held: bySale.get(saleId), split: splitBetweenFunds(receipts) };
   });
   // Also replaces movements of replaced payments: the next cycle would otherwise count the new payments again.
-  return sales.filter(({ held, split }) => held?.replaced || !isSameSplit(split, held ?? NOTHING));
+  return sales.filter(({ held, split }) => held?.replaced || !isSameSplit(split, held ?? EMPTY_SPLIT));
 }
 
 /** Fund and category for each part of a sale. Both must be active. */
 async function findBookingTargets(companyId: number) {
-  const rows = await db.select<Book & { code: string }>(
+  const rows = await db.select<BookingTarget & { code: string }>(
     `SELECT funds.code, fund_id, category_id
      FROM pos_cash_funds AS funds LEFT JOIN pos_cash_movement_categories AS categories
        ON categories.company_id = funds.company_id AND categories.is_active = 1

@@ -1,5 +1,5 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import { asWritten, difference } from '../../../shared/money.ts';
+import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { SalePayment as StoredPayment } from '../../model/cash/salePayment.ts';
@@ -8,7 +8,7 @@ import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, readDecimal, readKey } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 
 /** A payment for a sale, and the register that received it, if a session was open. */
 export interface SalePayment {
@@ -26,9 +26,9 @@ export interface SalePayment {
 }
 
 /** Reads the payments in a request, which must add up to the total and use the company's payment methods. */
-export async function collectPayments(form: JsonRecord, total: number, companyId: number) {
+export async function readValidatedPayments(form: JsonRecord, total: number, companyId: number) {
   const currency = await findCurrency(companyId);
-  const payments = normalizePayments(form, asWritten(total, currency));
+  const payments = normalizePayments(form, roundToCurrency(total, currency));
   requireMatchingTotal(payments, total, currency);
   await validatePaymentMethods(companyId, payments);
   return payments;
@@ -74,15 +74,17 @@ export async function validatePaymentMethods(
 
 /** Stores the payments of a sale, keeping their order. */
 export const insertPayments = (sale_id: number, payments: readonly SalePayment[]) =>
-  storePayments(payments.map(payment => ({ ...payment, sale_id })));
+  insertPaymentsOfSales(payments.map(payment => ({ ...payment, sale_id })));
 
 /** Like `insertPayments`, for several sales. */
-export async function storePayments(payments: readonly (SalePayment & { sale_id: number })[]): Promise<void> {
+export async function insertPaymentsOfSales(
+  payments: readonly (SalePayment & { sale_id: number })[],
+): Promise<void> {
   const rows = payments.map(payment => ({
     ...payment,
     received_at: normalizeBusinessDateTime(payment.received_at),
   }));
-  await StoredPayment.createMany(rows).catch(refuse);
+  await StoredPayment.createMany(rows).catch(rethrowAsHttpError);
 }
 
 /** Deletes the payments of a sale, except for `kept`. */

@@ -9,7 +9,7 @@ import { type SalePayment, sumOf } from './salePayments.ts';
 type Register = Record<'session_id' | 'session_method_id' | 'register_id' | 'payment_method_id', number>;
 
 /** Sets the register that receives the payment in its session, if it has one. */
-export const tieTo =
+export const assignRegisterFrom =
   (registers: readonly Register[]) =>
   <Payment extends SalePayment>(payment: Payment): Payment => {
     const { session_id, payment_method_id } = payment;
@@ -33,13 +33,13 @@ export async function receiveInSession<Payment extends SalePayment>(
     where: { session_id },
     order: { session_method_id: 'asc' },
   });
-  const received = payments.map(payment => ({ ...payment, session_id })).map(tieTo(registers));
-  await changeExpected(received);
+  const received = payments.map(payment => ({ ...payment, session_id })).map(assignRegisterFrom(registers));
+  await changeExpectedAmounts(received);
   return received;
 }
 
 /** Changes the expected amounts of registers by added and removed payments. */
-export async function changeExpected(come: readonly SalePayment[], gone: readonly SalePayment[] = []) {
+export async function changeExpectedAmounts(come: readonly SalePayment[], gone: readonly SalePayment[] = []) {
   const moved = [...come, ...gone.map(payment => ({ ...payment, amount: -payment.amount }))];
   const byRegister = Map.groupBy(moved, payment => payment.session_method_id ?? 0);
   // In a fixed order, so that concurrent sales do not deadlock.

@@ -1,19 +1,19 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import { asWritten, difference } from '../../../shared/money.ts';
+import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { readKey } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { limitTerminals } from '../terminals/terminalVisibility.ts';
+import { limitToAccessibleTerminals } from '../terminals/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
 
 /** Condition for the sessions that the user may see, at one terminal if it is given. */
 export async function visibleSessions(user: RequestUser, terminal?: unknown) {
   const { company_id } = user;
   const key = readKey(terminal);
-  const terminals = await limitTerminals(key ? [key] : [], user);
+  const terminals = await limitToAccessibleTerminals(key ? [key] : [], user);
   return { company_id, terminal_id: terminals.length > 0 ? terminals : undefined };
 }
 
@@ -57,7 +57,7 @@ export async function getSessionMethods(session_id: number, currency: string) {
   return held.map(({ register, paymentMethod, ...method }) => {
     const { amount, sales } = sold.get(method.payment_method_id) ?? { amount: 0, sales: 0 };
     // Rounded like displayed amounts, because the cashier compares it with the count.
-    const received = asWritten(amount, currency);
+    const received = roundToCurrency(amount, currency);
     const real = method.real_amount;
     return {
       ...method,

@@ -3,14 +3,14 @@ import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { AnyQuery } from '../../lib/model/types.ts';
 import { WITH_COMPANY } from '../../model/access/company.ts';
-import { capitalized } from '../../utils/names.ts';
 import type { pageInfo } from '../../utils/pagination.ts';
+import { capitalized } from '../../utils/text.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
 import type { ActivitySubject } from '../activityService.ts';
-import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
+import { deleteOrSoftDelete, notDeleted } from '../deletedRecords.ts';
 import { findListPage, type ListQuery } from '../listPage.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 
 /** Form fields by column name. */
 type Form = Record<string, unknown>;
@@ -71,14 +71,14 @@ export class CatalogRecordService {
   async create(companyId: number, form: Form): Promise<CatalogRecord> {
     const { model, nameMissing } = this.kind;
     if (!companyId || !form.name) throw new HttpError(400, nameMissing);
-    return model.create({ ...this.#read(form), company_id: companyId }).catch(refuse);
+    return model.create({ ...this.#read(form), company_id: companyId }).catch(rethrowAsHttpError);
   }
 
   /** Returns the changed record and the changed fields. */
   async update(companyId: number, id: unknown, form: Form) {
     const record = await this.#require(companyId, id);
     const changes = this.#read(form);
-    await record.save(changes).catch(refuse);
+    await record.save(changes).catch(rethrowAsHttpError);
     return { record, changes };
   }
 
@@ -87,12 +87,12 @@ export class CatalogRecordService {
     const record = await this.#require(companyId, id, { lock: true });
     const key = Number(record[model.key]);
     await beforeDeletion?.(key, companyId);
-    await deleteUnlessNamed(model, key, companyId);
+    await deleteOrSoftDelete(model, key, companyId);
     return record;
   }
 
   async #require(companyId: number, id: unknown, query?: Pick<AnyQuery, 'include' | 'lock'>) {
-    const record: CatalogRecord | undefined = await findOwn(this.kind.model, id, companyId, query);
+    const record: CatalogRecord | undefined = await findCompanyRecord(this.kind.model, id, companyId, query);
     return requireFound(record, `${capitalized(this.kind.one)} not found`);
   }
 

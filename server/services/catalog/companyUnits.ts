@@ -54,7 +54,7 @@ const MAX_SYMBOL_LENGTH = 20;
 function customUnitOf(text: string): UnitFields | undefined {
   const name = text.trim();
   if (!name || name.length > MAX_SYMBOL_LENGTH) return undefined;
-  return { code: codeOf(name), name, symbol: name, family: 'other' };
+  return { code: unitCodeOf(name), name, symbol: name, family: 'other' };
 }
 
-export const codeOf = (text: string) => normalizeName(text).replace(/\s+/g, '_');
+export const unitCodeOf = (text: string) => normalizeName(text).replace(/\s+/g, '_');

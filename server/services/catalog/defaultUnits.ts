@@ -37,7 +37,7 @@ const toUnit = ([code, name, symbol, family, precision, is_base, sort_order]: Ro
 export const DEFAULT_UNITS = TABLE.map(toUnit);
 
 /** Unit of products without a known one. */
-export const PIECES = toUnit(TABLE[0]);
+export const FALLBACK_UNIT = toUnit(TABLE[0]);
 
 /** Units that every company has from the start. */
 export const SEEDED_DEFAULT_UNIT_CODES: readonly string[] = ['unit', 'square_meter'];

@@ -5,7 +5,7 @@ import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { PLACE, serializeMovementForApi } from './stockMovementService.ts';
+import { serializeMovementForApi, WITH_PRODUCT_AND_LOCATION } from './stockMovementService.ts';
 
 const DAY_MS = 86_400_000;
 /** A hundred years. Beyond that, dates leave the supported format. */
@@ -18,14 +18,14 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
   const { today, until } = readPeriod(query);
   const limit = clamp(readNumber(query.limit) || 500, 1, MAX_LOTS);
   const { sql, values } = await remainingLotsSql(companyId, until, 'movement_id, created_at');
-  const rows = await db.lists(
+  const rows = await db.selectArrays(
     `SELECT movement_id ${sql} AND expiration_date >= ?
      ORDER BY expiration_date, created_at DESC, movement_id DESC LIMIT ?`,
     [...values, query.includeExpired === 'false' ? today : EARLIEST_DATE, limit],
   );
   const lots = await StockMovement.findByKeys(
     rows.map(([key]) => key),
-    { include: PLACE },
+    { include: WITH_PRODUCT_AND_LOCATION },
   );
   return lots.map(lot => ({
     ...serializeMovementForApi(lot),
@@ -39,7 +39,7 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
   // Date and lot number in one text, so that MIN() returns the number of the earliest lot.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, '')) AS lot";
   const { sql, values } = await remainingLotsSql(companyId, until, lot);
-  const rows = await db.lists(`SELECT product_id, MIN(lot) ${sql} GROUP BY product_id`, values);
+  const rows = await db.selectArrays(`SELECT product_id, MIN(lot) ${sql} GROUP BY product_id`, values);
   return rows.map(([product_id, text]) => {
     const expiration_date = String(text).slice(0, 10);
     const lot_number = String(text).slice(10) || null;

@@ -2,16 +2,16 @@ import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { Product } from '../../model/catalog/product.ts';
-import { type JsonRecord, readFlag, readKey, readNumber, readText, writtenText } from '../../utils/input.ts';
-import { requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { type JsonRecord, readFlag, readKey, readNumber, readText, trimmedText } from '../../utils/input.ts';
+import { requireFound } from '../companyRecords.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import {
-  codeOf,
   ensureCompanyUnitsFromExistingProducts,
   ensureDefaultUnits,
   findOrCreateCompanyUnit,
+  unitCodeOf,
 } from './companyUnits.ts';
-import { matchDefaultUnit, PIECES } from './defaultUnits.ts';
+import { FALLBACK_UNIT, matchDefaultUnit } from './defaultUnits.ts';
 
 /** Columns of a unit that other records include. */
 export const UNIT_SUMMARY = {
@@ -52,7 +52,7 @@ export async function resolveUnit(companyId: number, key: unknown, name: unknown
   return (
     (await getAccessibleById(key, companyId)) ??
     (await findBySymbolOrCode(text, companyId)) ??
-    (await findOrCreateCompanyUnit(companyId, matchDefaultUnit(text) ?? PIECES))
+    (await findOrCreateCompanyUnit(companyId, matchDefaultUnit(text) ?? FALLBACK_UNIT))
   );
 }
 
@@ -76,10 +76,10 @@ const FAMILIES = ['count', 'weight', 'volume', 'length', 'surface', 'package', '
 const MAX_DECIMALS = 6;
 
 function normalizePayload(form: JsonRecord) {
-  const name = writtenText(form.name);
-  const symbol = writtenText(form.symbol);
-  const code = codeOf(writtenText(form.code) || symbol || name);
-  const family = (writtenText(form.family) || 'count').toLowerCase();
+  const name = trimmedText(form.name);
+  const symbol = trimmedText(form.symbol);
+  const code = unitCodeOf(trimmedText(form.code) || symbol || name);
+  const family = (trimmedText(form.family) || 'count').toLowerCase();
   const allows_decimals = readFlag(form.allows_decimals, false);
   const precision = Math.trunc(readNumber(form.precision) ?? (allows_decimals ? 3 : 0));
   const quantity_step = roundQuantity(readNumber(form.quantity_step) ?? (allows_decimals ? 0.001 : 1));
@@ -112,5 +112,5 @@ function requireLength(field: string, text: string, most: number) {
 
 function refuseUnit(error: unknown): never {
   if (error instanceof UniqueViolationError) throw new HttpError(409, 'A unit with this code already exists');
-  refuse(error);
+  rethrowAsHttpError(error);
 }

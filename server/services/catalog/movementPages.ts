@@ -1,5 +1,5 @@
 import { db } from '../../lib/database.ts';
-import { BY_LOCATION, BY_PRODUCT, BY_TIME } from '../../model/catalog/stockMovement.ts';
+import { LOCATION_INDEX, PRODUCT_INDEX, TIME_INDEX } from '../../model/catalog/stockMovement.ts';
 import type { Page } from '../../utils/pagination.ts';
 import { findLocationKeys } from './stockService.ts';
 
@@ -27,8 +27,8 @@ export async function findMovementPage(companyId: number, filters: MovementFilte
   const read = (what: string, index: string) =>
     `SELECT ${what} FROM stock_movements ${db.sql.byIndex(index)} WHERE ${conditions.join(' AND ')}`;
 
-  const nearest = filters.product_id === undefined && strangers.length === 0 ? BY_LOCATION : BY_PRODUCT;
-  const [row] = await db.lists(read('COUNT(*)', nearest), given);
+  const nearest = filters.product_id === undefined && strangers.length === 0 ? LOCATION_INDEX : PRODUCT_INDEX;
+  const [row] = await db.selectArrays(read('COUNT(*)', nearest), given);
   const total = Number(row?.[0]);
   const offset = (page - 1) * limit;
   const size = Math.min(limit, total - offset);
@@ -38,8 +38,8 @@ export async function findMovementPage(companyId: number, filters: MovementFilte
   const behind = total - offset - size;
   const isFromEnd = offset > behind;
   const direction = isFromEnd ? 'ASC' : 'DESC';
-  const rows = await db.lists(
-    `${read('movement_id', total > MAX_SORTED_ROWS ? BY_TIME : nearest)}
+  const rows = await db.selectArrays(
+    `${read('movement_id', total > MAX_SORTED_ROWS ? TIME_INDEX : nearest)}
      ORDER BY created_at ${direction}, movement_id ${direction} LIMIT :size OFFSET :skipped`,
     { ...given, size, skipped: isFromEnd ? behind : offset },
   );
@@ -52,7 +52,7 @@ export async function findMovementPage(companyId: number, filters: MovementFilte
  * few avoids reading the product of each movement.
  */
 async function findForeignProducts(companyId: number, locations: number[]) {
-  const rows = await db.lists(
+  const rows = await db.selectArrays(
     `SELECT product_id FROM products WHERE company_id <> :companyId AND EXISTS (
        SELECT 1 FROM stock_movements AS movements
        WHERE movements.product_id = products.product_id AND movements.location_id IN (:locations))`,

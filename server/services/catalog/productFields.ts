@@ -2,7 +2,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Category } from '../../model/catalog/category.ts';
 import type { Product } from '../../model/catalog/product.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
 import { resolveUnit } from './measurementUnitService.ts';
 
 type Row = RecordOf<typeof Product>;
@@ -21,7 +21,7 @@ export async function readFields(companyId: number, form: ProductForm, stored?: 
   requirePrice('Cost', cost_price);
   requirePrice('Selling', selling_price);
   if ((category_id ?? null) !== null) {
-    requireFound(await findOwn(Category, category_id, companyId), 'Category not found');
+    requireFound(await findCompanyRecord(Category, category_id, companyId), 'Category not found');
   }
   return {
     category_id,

@@ -1,10 +1,10 @@
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
-import { productsOf } from '../../model/catalog/product.ts';
+import { productsCondition } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
-import { requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { requireFound } from '../companyRecords.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import {
   ensureNoDuplicateNames,
@@ -13,7 +13,7 @@ import {
   type PresentationForm,
   type PresentationItem,
   withUnit,
-} from './presentationItems.ts';
+} from './presentationForm.ts';
 import { requireProduct } from './productService.ts';
 
 /** All presentations of a product, the default one first. */
@@ -27,7 +27,7 @@ export async function getByProduct(company_id: number, productId: unknown) {
 }
 
 export async function getPresentation(companyId: number, id: unknown) {
-  const where = { presentation_id: readKey(id) ?? 0, 'product.and': [productsOf(companyId)] };
+  const where = { presentation_id: readKey(id) ?? 0, 'product.and': [productsCondition(companyId)] };
   return requireFound(await ProductPresentation.findOne({ where }), 'Presentation not found');
 }
 
@@ -106,11 +106,11 @@ async function store(
   owner: { company_id: number; product_id: number },
 ) {
   const { presentation_id } = item;
-  if (!presentation_id) return ProductPresentation.create({ ...item, ...owner }).catch(refuse);
+  if (!presentation_id) return ProductPresentation.create({ ...item, ...owner }).catch(rethrowAsHttpError);
   const presentation = requireFound(
     stored.find(each => each.presentation_id === presentation_id),
     `Presentation ${presentation_id} not found for this product`,
   );
-  await presentation.save(item).catch(refuse);
+  await presentation.save(item).catch(rethrowAsHttpError);
   return presentation;
 }

@@ -1,17 +1,17 @@
-import { followsPrice } from '../../../shared/prices.ts';
+import { followsPrice } from '../../../shared/followsPrice.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, containing } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
-import { Product, productsOf } from '../../model/catalog/product.ts';
+import { Product, productsCondition } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { deleteUnlessNamed } from '../deletedRecords.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
+import { deleteOrSoftDelete } from '../deletedRecords.ts';
 import { findListPage, type ListQuery } from '../listPage.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';
@@ -35,7 +35,7 @@ export function listProducts(companyId: number, query: ListQuery) {
     { page, limit, search, sortBy, sortOrder, ...filters },
     {
       searched: ['name', 'description', 'sku'],
-      where: productsOf(companyId),
+      where: productsCondition(companyId),
       include: WITH_COMPANY_CATEGORY_AND_UNIT,
     },
   );
@@ -49,7 +49,7 @@ export async function getAllForDropdown(companyId: number, query: ListQuery, key
   const text = containing(query.search);
   const choices = await Product.findAll({
     where: {
-      ...productsOf(companyId),
+      ...productsCondition(companyId),
       product_id: keys,
       category_id: (query.category_id || undefined) as number | undefined,
       item_type: readItemType(query.item_type),
@@ -116,7 +116,7 @@ async function findStockAt(location_id: number, product_id?: readonly number[]) 
 }
 
 export async function getProduct(companyId: number, id: unknown) {
-  const where = { ...productsOf(companyId), product_id: readKey(id) ?? 0 };
+  const where = { ...productsCondition(companyId), product_id: readKey(id) ?? 0 };
   const include = { ...WITH_COMPANY_CATEGORY_AND_UNIT, presentations: PRESENTATION_SUMMARY };
   return requireFound(await Product.findOne({ where, include }), 'Product not found');
 }
@@ -125,14 +125,14 @@ export async function getProduct(companyId: number, id: unknown) {
  * The product without related records. With `lock`, it and its presentations stay unchanged until the transaction ends.
  */
 export async function requireProduct(companyId: number, id: unknown, { lock = false } = {}) {
-  return requireFound(await findOwn(Product, id, companyId, { lock }), 'Product not found');
+  return requireFound(await findCompanyRecord(Product, id, companyId, { lock }), 'Product not found');
 }
 
 export async function createProduct(companyId: number, form: ProductForm) {
   const { name } = form;
   if (!name) throw new HttpError(400, 'Company ID and product name are required');
   const fields = await readFields(companyId, form);
-  return Product.create({ ...fields, name, company_id: companyId }).catch(refuse);
+  return Product.create({ ...fields, name, company_id: companyId }).catch(rethrowAsHttpError);
 }
 
 export async function updateProduct(companyId: number, id: unknown, form: ProductForm) {
@@ -140,10 +140,10 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
   const { image } = product;
   const changes = await readFields(companyId, form, product);
   const following = await findPresentationsFollowingPrice(product);
-  await product.save(changes).catch(refuse);
+  await product.save(changes).catch(rethrowAsHttpError);
   for (const presentation of following) {
     const sale_price = product.selling_price ?? presentation.sale_price;
-    await presentation.save({ sale_price }).catch(refuse);
+    await presentation.save({ sale_price }).catch(rethrowAsHttpError);
   }
   if (product.image !== image) await db.afterCommit(() => deleteProductImageFile(image));
   return { record: product, changes };
@@ -164,7 +164,7 @@ export async function deleteProduct(companyId: number, id: unknown) {
   if (await isInStock({ product_id }, companyId)) {
     throw new HttpError(409, 'A product that is in stock cannot be deleted');
   }
-  await deleteUnlessNamed(Product, product_id, companyId, { sku: null });
+  await deleteOrSoftDelete(Product, product_id, companyId, { sku: null });
   await db.afterCommit(() => deleteProductImageFile(image));
   return { product_id, name, sku };
 }

@@ -3,23 +3,23 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, conditionOf } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
-import { productsOf } from '../../model/catalog/product.ts';
+import { productsCondition } from '../../model/catalog/product.ts';
 import { readNumber } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { refuse } from '../refuse.ts';
-import { findLocationKeys, requirePlace, type StockPlace } from './stockService.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
+import { findLocationKeys, requireStockPlace, type StockPlace } from './stockService.ts';
 
 const stockCondition = async (companyId: number, query: Record<string, unknown>) => ({
   product_id: leadingInteger(query.product_id) || undefined,
   location_id: leadingInteger(query.location_id) || undefined,
-  'product.and': [productsOf(companyId)],
+  'product.and': [productsCondition(companyId)],
   and: [{ location_id: await findLocationKeys(companyId) }],
 });
 
 /** Available quantity of each product in all locations, without reserved stock. Products with none are left out. */
 export async function getAvailableTotals(companyId: number, query: Record<string, unknown>) {
   const { sql, values } = conditionOf(Inventory, await stockCondition(companyId, query));
-  const rows = await db.lists(
+  const rows = await db.selectArrays(
     `SELECT product_id, SUM(quantity - COALESCE(reserved_quantity, 0)) FROM inventory
      WHERE quantity > COALESCE(reserved_quantity, 0) AND ${sql} GROUP BY product_id`,
     values,
@@ -53,7 +53,7 @@ export async function updateReservedQuantities(companyId: number, items: unknown
   if (!Array.isArray(items)) throw new HttpError(400, 'reserved_quantities array is required');
   const stored = [];
   for (const { quantity, ...place } of items.map(readReservation)) {
-    stored.push(await reserve(await requirePlace(place, companyId), quantity).catch(refuse));
+    stored.push(await reserve(await requireStockPlace(place, companyId), quantity).catch(rethrowAsHttpError));
   }
   return stored;
 }

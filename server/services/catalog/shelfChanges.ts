@@ -41,7 +41,7 @@ export async function readShelfChanges(companyId: number, query: Record<string, 
 }
 
 async function readNewestMark(): Promise<Mark> {
-  const [row] = await db.lists(
+  const [row] = await db.selectArrays(
     `SELECT (SELECT MAX(movement_id) FROM stock_movements), (SELECT MAX(change_id) FROM catalog_changes)`,
   );
   return { movement: Number(row?.[0]), change: Number(row?.[1]) };
@@ -60,7 +60,7 @@ async function findChanged(company_id: number, location_id: number, since: Mark,
   const missed = newest.movement - since.movement;
   // A position ahead of the database means that the database was restored from a backup.
   if (missed > MAX_MOVEMENTS || missed < 0 || newest.change < since.change) return;
-  const rows = await db.lists(
+  const rows = await db.selectArrays(
     `SELECT product_id FROM stock_movements
      WHERE movement_id > :movement - :late AND COALESCE(location_id, 0) = :location_id
      UNION ALL

@@ -6,10 +6,10 @@ import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { readMovement } from './movementForm.ts';
 import { findMovementPage, type MovementFilters } from './movementPages.ts';
-import { addStock, findStock, requirePlace, type StockPlace, takeStock } from './stockService.ts';
+import { addStock, findStock, requireStockPlace, type StockPlace, takeStock } from './stockService.ts';
 
 /** Related records that movements include. */
-export const PLACE = {
+export const WITH_PRODUCT_AND_LOCATION = {
   product: { columns: ['product_id', 'name', 'sku'] },
   location: { columns: ['location_id', 'name'] },
 } as const;
@@ -30,7 +30,7 @@ export const serializeMovementForApi = <Movement extends Served>(movement: Movem
 export async function listMovements(companyId: number, query: Record<string, unknown>) {
   const page = readPage(query);
   const { keys, total } = await findMovementPage(companyId, readFilters(query), page);
-  const movements = await StockMovement.findByKeys(keys, { include: PLACE });
+  const movements = await StockMovement.findByKeys(keys, { include: WITH_PRODUCT_AND_LOCATION });
   return { data: movements.map(serializeMovementForApi), pagination: legacyPageInfo(page, total) };
 }
 
@@ -55,7 +55,7 @@ async function storeMovement(
   { user_id, company_id }: RequestUser,
 ) {
   if (!company_id) throw new HttpError(400, 'Company ID is required');
-  const place = await requirePlace(form, company_id);
+  const place = await requireStockPlace(form, company_id);
   const { movement_id } = await StockMovement.create({
     ...place,
     ...movement,
@@ -63,7 +63,7 @@ async function storeMovement(
     created_at: formatBusinessDateTime(),
   });
   await moveStock(place, movement);
-  const stored = await StockMovement.findByKey(movement_id, { include: PLACE });
+  const stored = await StockMovement.findByKey(movement_id, { include: WITH_PRODUCT_AND_LOCATION });
   return stored && serializeMovementForApi(stored);
 }
 
@@ -84,7 +84,9 @@ export async function getInventoryQuantity(
   place: { product_id?: unknown; location_id?: unknown },
   companyId: number,
 ): Promise<number> {
-  const ownPlace = await requirePlace(place, companyId).catch(rethrowWithPrefix('Error fetching inventory'));
+  const ownPlace = await requireStockPlace(place, companyId).catch(
+    rethrowWithPrefix('Error fetching inventory'),
+  );
   return (await findStock(ownPlace)) ?? 0;
 }
 

@@ -2,9 +2,9 @@ import { db } from '../../lib/database.ts';
 import { above } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { Product, productsOf } from '../../model/catalog/product.ts';
+import { Product, productsCondition } from '../../model/catalog/product.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { requireOwn } from '../ownRecords.ts';
+import { requireCompanyRecord } from '../companyRecords.ts';
 
 export type StockPlace = {
   product_id: number;
@@ -46,19 +46,29 @@ export async function isInStock(part: Partial<StockPlace>, companyId: number): P
   const stock = await Inventory.count({
     ...part,
     quantity: above(0),
-    'product.and': [productsOf(companyId), { item_type: 'product' }],
+    'product.and': [productsCondition(companyId), { item_type: 'product' }],
     'location.company_id': companyId,
   });
   return stock > 0;
 }
 
 /** Reads product and location from a request. Both must belong to the company. */
-export async function requirePlace(
+export async function requireStockPlace(
   { product_id, location_id }: { [Key in keyof StockPlace]?: unknown },
   companyId: number,
 ): Promise<StockPlace> {
-  const product = await requireOwn(Product, product_id, companyId, 'Product not found for this company');
-  const location = await requireOwn(Location, location_id, companyId, 'Location not found for this company');
+  const product = await requireCompanyRecord(
+    Product,
+    product_id,
+    companyId,
+    'Product not found for this company',
+  );
+  const location = await requireCompanyRecord(
+    Location,
+    location_id,
+    companyId,
+    'Location not found for this company',
+  );
   return { product_id: product.product_id, location_id: location.location_id };
 }
 

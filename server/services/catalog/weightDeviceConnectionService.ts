@@ -4,9 +4,9 @@ import { Company } from '../../model/access/company.ts';
 import { WeightDeviceConnection } from '../../model/catalog/weightDeviceConnection.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
+import { requireFound } from '../companyRecords.ts';
 import { requireOwnerCompany } from '../ownershipService.ts';
-import { requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { getUnit } from './measurementUnitService.ts';
 import { type ConnectionForm, readForm } from './weightDeviceForm.ts';
 import { type DeviceConfig, readDevice } from './weightDevices.ts';
@@ -60,7 +60,9 @@ export async function readConnection(companyId: number, id: unknown) {
   const value = await extractNumber(raw, connection);
   const now = new Date();
   const last_read_at = formatBusinessDateTime(now);
-  await connection.save({ last_value: value, last_raw: raw.slice(0, 2000), last_read_at }).catch(refuse);
+  await connection
+    .save({ last_value: value, last_raw: raw.slice(0, 2000), last_read_at })
+    .catch(rethrowAsHttpError);
   return {
     connection: serialize(connection),
     reading: { value, raw, unit: connection.unit, read_at: now.toISOString() },
@@ -97,7 +99,7 @@ type Changed = Pick<Awaited<ReturnType<typeof requireConnection>>, 'connection_i
 async function saveConnection(companyId: number, save: () => Promise<Changed>) {
   // The lock serializes changes, so that two connections cannot both become the default.
   await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
-  const { connection_id, is_default } = await save().catch(refuse);
+  const { connection_id, is_default } = await save().catch(rethrowAsHttpError);
   const others = { company_id: companyId, is_default: true, connection_id: not(connection_id) };
   if (is_default) await WeightDeviceConnection.update({ is_default: false }, others);
   return serialize(await requireConnection(companyId, connection_id));

@@ -1,6 +1,6 @@
 import packageDescription from '../../../package.json' with { type: 'json' };
 import { settings } from '../../config/settings.ts';
-import { askOutside } from '../../lib/askOutside.ts';
+import { callExternalService } from '../../lib/callExternalService.ts';
 import type { JsonRecord } from '../../utils/input.ts';
 
 const PLATFORMS = {
@@ -47,9 +47,11 @@ export async function getAppVersionStatus(givenPlatform?: string, givenVersion?:
 /** Null if the manifest cannot be read. The settings apply then, so that clients can still start. */
 async function readManifest(url: string): Promise<JsonRecord | null> {
   const headers = { Accept: 'application/json' };
-  const answer = await askOutside(url, { headers, timeout: MANIFEST_TIMEOUT_MS, redirect: 'follow' }).catch(
-    () => null,
-  );
+  const answer = await callExternalService(url, {
+    headers,
+    timeout: MANIFEST_TIMEOUT_MS,
+    redirect: 'follow',
+  }).catch(() => null);
   const isRecord = answer?.ok && typeof answer.body === 'object' && !Array.isArray(answer.body);
   return isRecord ? (answer.body as JsonRecord) : null;
 }

@@ -1,11 +1,11 @@
 import { type DianPatternData, extractDianPatternData } from './dianPatterns.ts';
 
-export interface ReadDocument {
+export interface DocumentText {
   name: string;
   text: string;
 }
 
-export const DOCUMENT_READER =
+export const SYSTEM_PROMPT =
   'Eres un extractor de datos para facturacion electronica DIAN en Colombia. Devuelve solo JSON valido.';
 
 /**
@@ -47,7 +47,7 @@ const RULES = `- No inventes datos. Si un valor no aparece, deja texto vacio o a
 - La seccion "Informacion del software" trae Identificacion, Nombre, Clave tecnica y Pin.
 - La seccion "Rango de numeracion asignado" trae Prefijo, Numero Resolucion, Rango desde/hasta y Fecha desde/hasta.`;
 
-export function buildPrompt(documents: ReadDocument[], patternData: DianPatternData): string {
+export function buildPrompt(documents: DocumentText[], patternData: DianPatternData): string {
   const texts = documents.map(({ name, text }, index) => `--- Documento ${index + 1}: ${name} ---\n${text}`);
   return `Extrae informacion para autollenar Vantiro desde estos documentos colombianos.
 

@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { above } from '../../lib/model/conditions.ts';
 import { ChecklistSubmission } from '../../model/checklistSubmission.ts';
-import { removeUpload } from '../fileService.ts';
+import { removeUploadedFile } from '../fileService.ts';
 import { photoPath } from './checklistSubmissionForm.ts';
 
 const PHOTO_PATH = /^\/uploads\/checklists\/(?!\.{1,2}$)([^/\\]+)$/;
@@ -33,10 +33,10 @@ export async function findPhotos(company_id: number): Promise<Set<string>> {
  * Deletes a photo unless another submission refers to it: an answer can contain any path. Call it after the submission
  * was deleted.
  */
-export async function deletePhoto(name: string): Promise<void> {
-  const [shown] = await db.lists(
+export async function deleteUnusedPhoto(name: string): Promise<void> {
+  const [shown] = await db.selectArrays(
     'SELECT 1 FROM checklist_submissions WHERE INSTR(CAST(answers AS CHAR), ?) > 0 LIMIT 1',
     [photoPath(name)],
   );
-  if (!shown) await removeUpload('checklists', name);
+  if (!shown) await removeUploadedFile('checklists', name);
 }

@@ -2,11 +2,11 @@ import { HttpError } from '../../lib/errors.ts';
 import { ChecklistSubmission } from '../../model/checklistSubmission.ts';
 import { ChecklistTemplate } from '../../model/checklistTemplate.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { writtenText } from '../../utils/input.ts';
+import { trimmedText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { findCompanyRecord, requireCompanyRecord, requireFound } from '../companyRecords.ts';
 import { findListPage, type ListQuery } from '../listPage.ts';
-import { findOwn, requireFound, requireOwn } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { sanitizeFields } from './checklistFields.ts';
 import { readAnswers, type SubmissionForm } from './checklistSubmissionForm.ts';
 
@@ -47,13 +47,13 @@ export const ChecklistService = {
     const fields = sanitizeFields(form.fields);
     const { checklist_template_id } = await ChecklistTemplate.create({
       company_id,
-      title: writtenText(form.title),
-      description: writtenText(form.description) || null,
+      title: trimmedText(form.title),
+      description: trimmedText(form.description) || null,
       status: form.status || undefined,
       fields,
       created_by: user_id,
       updated_by: user_id,
-    }).catch(refuse);
+    }).catch(rethrowAsHttpError);
     return ChecklistService.getTemplateById(company_id, checklist_template_id);
   },
 
@@ -61,13 +61,13 @@ export const ChecklistService = {
     const template = await ChecklistService.getTemplateById(company_id, id);
     const { title, description, status, fields } = form;
     const changes = {
-      title: title === undefined ? undefined : writtenText(title),
-      description: description === undefined ? undefined : writtenText(description) || null,
+      title: title === undefined ? undefined : trimmedText(title),
+      description: description === undefined ? undefined : trimmedText(description) || null,
       status: status || undefined,
       fields: fields ? sanitizeFields(fields) : undefined,
       updated_by: user_id,
     };
-    await template.save(changes).catch(refuse);
+    await template.save(changes).catch(rethrowAsHttpError);
     return ChecklistService.getTemplateById(company_id, id);
   },
 
@@ -91,15 +91,15 @@ export const ChecklistService = {
   async createSubmission({ company_id, user_id }: RequestUser, form: SubmissionForm) {
     const answers = readAnswers(form);
     const { checklist_template_id: id } = form;
-    const template = await requireOwn(ChecklistTemplate, id, company_id, NO_TEMPLATE);
+    const template = await requireCompanyRecord(ChecklistTemplate, id, company_id, NO_TEMPLATE);
     const { checklist_submission_id } = await ChecklistSubmission.create({
       checklist_template_id: template.checklist_template_id,
       company_id,
       ...statusOf(form),
       respondent_user_id: user_id,
-      respondent_name: writtenText(form.respondent_name) || null,
+      respondent_name: trimmedText(form.respondent_name) || null,
       answers,
-    }).catch(refuse);
+    }).catch(rethrowAsHttpError);
     return ChecklistService.getSubmissionById(company_id, checklist_submission_id);
   },
 
@@ -109,21 +109,31 @@ export const ChecklistService = {
     const changes = {
       ...statusOf(form),
       respondent_user_id: submission.respondent_user_id ?? user_id,
-      respondent_name: name === undefined ? undefined : writtenText(name) || null,
+      respondent_name: name === undefined ? undefined : trimmedText(name) || null,
       answers: readAnswers(form, submission.answers),
     };
-    await submission.save(changes).catch(refuse);
+    await submission.save(changes).catch(rethrowAsHttpError);
     return ChecklistService.getSubmissionById(company_id, id);
   },
 };
 
 const NO_TEMPLATE = 'Checklist template not found';
 
-const requireTemplate = async (company_id: number, id: unknown, how: Parameters<typeof findOwn>[3]) =>
-  requireFound(await findOwn(ChecklistTemplate, id, company_id, how), NO_TEMPLATE);
+const requireTemplate = async (
+  company_id: number,
+  id: unknown,
+  how: Parameters<typeof findCompanyRecord>[3],
+) => requireFound(await findCompanyRecord(ChecklistTemplate, id, company_id, how), NO_TEMPLATE);
 
-const requireSubmission = async (company_id: number, id: unknown, how: Parameters<typeof findOwn>[3]) =>
-  requireFound(await findOwn(ChecklistSubmission, id, company_id, how), 'Checklist submission not found');
+const requireSubmission = async (
+  company_id: number,
+  id: unknown,
+  how: Parameters<typeof findCompanyRecord>[3],
+) =>
+  requireFound(
+    await findCompanyRecord(ChecklistSubmission, id, company_id, how),
+    'Checklist submission not found',
+  );
 
 /** Every submission updates `submitted_at`. */
 const statusOf = ({ status }: SubmissionForm) => ({

@@ -1,6 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
-import { requireUsualSizes } from '../../lib/sizes.ts';
-import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import { requireWithinLimits } from '../../lib/inputLimits.ts';
+import { asJsonRecord, type JsonRecord } from '../../utils/input.ts';
 
 /** Request body of a checklist submission. */
 export interface SubmissionForm {
@@ -29,9 +29,9 @@ export function readAnswers({ answers, photos }: SubmissionForm, stored: JsonRec
 /** Multipart requests, which contain photos, send the answers as JSON text. */
 function readRecord(answers: unknown): JsonRecord {
   const sent = typeof answers === 'string' ? parse(answers) : answers;
-  const record = recordOf(sent);
+  const record = asJsonRecord(sent);
   if (record !== sent) throw new HttpError(400, 'Checklist answers cannot be read');
-  requireUsualSizes(record);
+  requireWithinLimits(record);
   return record;
 }
 

@@ -1,11 +1,11 @@
 import { settings } from '../../config/settings.ts';
-import { Allowance } from '../../lib/allowance.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import { filled, type JsonRecord, recordOf } from '../../utils/input.ts';
+import { RateLimiter } from '../../lib/rateLimiter.ts';
+import { asJsonRecord, type JsonRecord, omitEmpty } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { buildPrompt, DOCUMENT_READER, type ReadDocument } from './autofillPrompt.ts';
+import { askLanguageModel } from './askLanguageModel.ts';
+import { buildPrompt, type DocumentText, SYSTEM_PROMPT } from './autofillPrompt.ts';
 import { type DianPatternData, extractDianPatternData } from './dianPatterns.ts';
-import { readWithModel } from './documentModel.ts';
 import { extractPdfText } from './pdf/pdfReader.ts';
 import { isPdf, type Upload } from './uploads.ts';
 
@@ -13,7 +13,7 @@ import { isPdf, type Upload } from './uploads.ts';
 const MIN_TEXT_LENGTH = 80;
 
 /** Two attempts per session, because every attempt costs the company money. */
-const attemptLimiter = new Allowance(2, Number.POSITIVE_INFINITY);
+const attemptLimiter = new RateLimiter(2, Number.POSITIVE_INFINITY);
 
 /** Reads company data from its tax registration (RUT) and a document of the tax authority. */
 export async function processDocuments(user: RequestUser, files: Upload[], token: string) {
@@ -34,12 +34,12 @@ export async function processDocuments(user: RequestUser, files: Upload[], token
 }
 
 function registerAttempt({ user_id, company_id }: RequestUser, token: string) {
-  const used = attemptLimiter.use(`${user_id}:${company_id}:${token.slice(-24)}`);
-  const attemptsUsed = used ?? attemptLimiter.most;
+  const used = attemptLimiter.consume(`${user_id}:${company_id}:${token.slice(-24)}`);
+  const attemptsUsed = used ?? attemptLimiter.limit;
   const attempts = {
     attemptsUsed,
-    attemptsLimit: attemptLimiter.most,
-    attemptsRemaining: attemptLimiter.most - attemptsUsed,
+    attemptsLimit: attemptLimiter.limit,
+    attemptsRemaining: attemptLimiter.limit - attemptsUsed,
   };
   if (used) return attempts;
   throw new IntegrationError(
@@ -49,12 +49,12 @@ function registerAttempt({ user_id, company_id }: RequestUser, token: string) {
   );
 }
 
-const readDocument = async (file: Upload): Promise<ReadDocument> => ({
+const readDocument = async (file: Upload): Promise<DocumentText> => ({
   name: file.originalname || 'documento.pdf',
   text: await extractPdfText(file),
 });
 
-function requireText(documents: ReadDocument[], attempts: object) {
+function requireText(documents: DocumentText[], attempts: object) {
   const emptyDocuments = documents.flatMap(({ name, text }) => (text.length < MIN_TEXT_LENGTH ? name : []));
   if (emptyDocuments.length === 0) return;
   throw new IntegrationError(
@@ -64,10 +64,10 @@ function requireText(documents: ReadDocument[], attempts: object) {
   );
 }
 
-async function askModel(user: RequestUser, documents: ReadDocument[], patternData: DianPatternData) {
-  const answer = await readWithModel(user, {
+async function askModel(user: RequestUser, documents: DocumentText[], patternData: DianPatternData) {
+  const answer = await askLanguageModel(user, {
     model: settings.documentReading.companyDocumentModel,
-    system: DOCUMENT_READER,
+    system: SYSTEM_PROMPT,
     question: buildPrompt(documents, patternData),
     temperature: 0,
     max_tokens: 2200,
@@ -78,19 +78,19 @@ async function askModel(user: RequestUser, documents: ReadDocument[], patternDat
 /** Values found by patterns take precedence over the model's. */
 function mergeExtractionResult(answer: JsonRecord, { software, resolution, confidence }: DianPatternData) {
   return {
-    company: recordOf(answer.company),
-    industry: recordOf(answer.industry),
+    company: asJsonRecord(answer.company),
+    industry: asJsonRecord(answer.industry),
     software: mergeFields(software, answer.software),
     resolution: mergeFields(resolution, answer.resolution),
-    confidence: { ...recordOf(answer.confidence), ...confidence },
+    confidence: { ...asJsonRecord(answer.confidence), ...confidence },
     missing: Array.isArray(answer.missing) ? answer.missing : [],
   };
 }
 
 const mergeFields = (found: Record<string, string>, answer: unknown) => ({
   ...found,
-  ...recordOf(answer),
-  ...filled(found),
+  ...asJsonRecord(answer),
+  ...omitEmpty(found),
 });
 
 /** Reads data of the invoicing software from a document of the tax authority, without the model. */

@@ -1,24 +1,24 @@
 import { isRecipient } from '../../../shared/email.ts';
 import { settings } from '../../config/settings.ts';
-import { Allowance } from '../../lib/allowance.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { RateLimiter } from '../../lib/rateLimiter.ts';
 import { sendMail } from '../../lib/sendMail.ts';
 import { type JsonRecord, readText } from '../../utils/input.ts';
-import { firstCharacters } from '../../utils/names.ts';
-import type { Caller } from '../access/passwordTries.ts';
+import { firstCharacters } from '../../utils/text.ts';
+import type { RemoteAddress } from '../access/passwordRateLimiter.ts';
 import { DOWNLOAD_SETTINGS, downloadMessage, type Platform } from './downloadMessage.ts';
 
 const MAX_NAME_LENGTH = 80;
 
 /** Rate limits per recipient and per connection, against flooding a mailbox and against mass mailing. */
-const mailboxLimiter = new Allowance(5);
-const connectionLimiter = new Allowance(20);
+const mailboxLimiter = new RateLimiter(5);
+const connectionLimiter = new RateLimiter(20);
 
 /** Sends a download link. Available without a session. */
-export async function requestDownloadLink({ connection }: Caller, form: JsonRecord) {
+export async function requestDownloadLink({ connection }: RemoteAddress, form: JsonRecord) {
   const email = readText(form.email)?.trim().toLowerCase() ?? '';
   if (!isRecipient(email)) throw new HttpError(400, 'A valid email is required');
-  if (!connectionLimiter.use(connection) || !mailboxLimiter.use(email)) {
+  if (!connectionLimiter.consume(connection) || !mailboxLimiter.consume(email)) {
     throw new HttpError(429, 'Too many download-link requests. Please try again later.');
   }
   const isAndroid = readText(form.platform)?.trim().toLowerCase() === 'android';

@@ -1,9 +1,9 @@
 import { settings } from '../../config/settings.ts';
 import { IntegrationError } from '../../lib/errors.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { readWithModel } from './documentModel.ts';
-import { normalizePayload } from './invoiceAnswer.ts';
-import { PICTURE_READER, SCHEMA_PROMPT, TEXT_READER } from './invoicePrompt.ts';
+import { askLanguageModel } from './askLanguageModel.ts';
+import { normalizePayload } from './extractedInvoice.ts';
+import { IMAGE_SYSTEM_PROMPT, SCHEMA_PROMPT, TEXT_SYSTEM_PROMPT } from './invoicePrompt.ts';
 import { extractPdfText } from './pdf/pdfReader.ts';
 import { isPdf, type Upload } from './uploads.ts';
 
@@ -31,7 +31,7 @@ async function extractFromPdf(user: RequestUser, file: Upload) {
     );
   }
   const content = `${SCHEMA_PROMPT}\n\nTEXTO DE LA FACTURA:\n${raw_text}`;
-  return { source: 'pdf-text', raw_text, ...(await askModel(user, TEXT_READER, content)) };
+  return { source: 'pdf-text', raw_text, ...(await askModel(user, TEXT_SYSTEM_PROMPT, content)) };
 }
 
 async function extractFromImage(user: RequestUser, { mimetype, buffer }: Upload) {
@@ -40,11 +40,11 @@ async function extractFromImage(user: RequestUser, { mimetype, buffer }: Upload)
     { type: 'text', text: SCHEMA_PROMPT },
     { type: 'image_url', image_url: { url } },
   ];
-  return { source: 'image-ocr', ...(await askModel(user, PICTURE_READER, content)) };
+  return { source: 'image-ocr', ...(await askModel(user, IMAGE_SYSTEM_PROMPT, content)) };
 }
 
 async function askModel(user: RequestUser, system: string, question: unknown) {
   const { invoiceModel: model } = settings.documentReading;
-  const answer = await readWithModel(user, { model, system, question, temperature: 0, max_tokens: 2600 });
+  const answer = await askLanguageModel(user, { model, system, question, temperature: 0, max_tokens: 2600 });
   return normalizePayload(answer);
 }

@@ -1,5 +1,6 @@
-export const TEXT_READER = 'Eres un extractor de facturas colombianas. Devuelve solo JSON valido.';
-export const PICTURE_READER = 'Eres un extractor OCR de facturas colombianas. Devuelve solo JSON valido.';
+export const TEXT_SYSTEM_PROMPT = 'Eres un extractor de facturas colombianas. Devuelve solo JSON valido.';
+export const IMAGE_SYSTEM_PROMPT =
+  'Eres un extractor OCR de facturas colombianas. Devuelve solo JSON valido.';
 
 const PARTY = { name: '', identification_number: '', email: '', phone: '' };
 const TEMPLATE = {

@@ -1,6 +1,6 @@
 import { settings } from '../../config/settings.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import { filled, type JsonRecord, pick, recordOf } from '../../utils/input.ts';
+import { asJsonRecord, type JsonRecord, omitEmpty, pick } from '../../utils/input.ts';
 
 const isPresent = (value: unknown) => (value ?? '') !== '';
 
@@ -8,7 +8,7 @@ const isPresent = (value: unknown) => (value ?? '') !== '';
 export function buildRequestBody(payment: JsonRecord): JsonRecord {
   if (payment.requestMessage) return { RequestMessage: payment.requestMessage };
   if (payment.RequestMessage) return payment;
-  if (Object.keys(recordOf(payment.rawBody)).length > 0) return recordOf(payment.rawBody);
+  if (Object.keys(asJsonRecord(payment.rawBody)).length > 0) return asJsonRecord(payment.rawBody);
 
   const { channel, clientId, serviceName, serviceOperation } = settings.nequi;
   return {
@@ -40,7 +40,7 @@ function statusRequestOf(payment: JsonRecord): JsonRecord {
       'Debes enviar transactionId, trnId o reference para validar el pago Nequi.',
     );
   }
-  return filled({
+  return omitEmpty({
     trnId: transactionId,
     transactionId,
     codeQR: payment.codeQR || payment.qrCode,
@@ -61,10 +61,10 @@ const STATUS_CODES = {
 
 /** Payment status from a Nequi reply, which has several formats. */
 export function normalizeStatus(raw: unknown) {
-  const reply = recordOf(raw);
-  const message = recordOf(reply.ResponseMessage);
-  const payment = recordOf(recordOf(recordOf(message.ResponseBody).any).getStatusPaymentRS);
-  const header = recordOf(recordOf(message.ResponseHeader).Status);
+  const reply = asJsonRecord(raw);
+  const message = asJsonRecord(reply.ResponseMessage);
+  const payment = asJsonRecord(asJsonRecord(asJsonRecord(message.ResponseBody).any).getStatusPaymentRS);
+  const header = asJsonRecord(asJsonRecord(message.ResponseHeader).Status);
   const first = (...values: unknown[]) => values.find(isPresent) ?? null;
 
   const said = first(

@@ -1,8 +1,8 @@
 import { settings } from '../../config/settings.ts';
-import { askOutside } from '../../lib/askOutside.ts';
+import { callExternalService } from '../../lib/callExternalService.ts';
 import { IntegrationError } from '../../lib/errors.ts';
 import { basicAuthorization } from '../../utils/credentials.ts';
-import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import { asJsonRecord, type JsonRecord } from '../../utils/input.ts';
 import { buildRequestBody, normalizeStatus } from './nequiMessages.ts';
 
 /** Queries Nequi for the status of a payment. */
@@ -10,7 +10,7 @@ export async function validatePayment(payment: JsonRecord) {
   requireConfiguration();
   const token = await getAccessToken();
   const { environment, apiBaseUrl, statusPath, apiKey, timeout } = settings.nequi;
-  const { ok, status, body } = await askOutside(apiBaseUrl + statusPath, {
+  const { ok, status, body } = await callExternalService(apiBaseUrl + statusPath, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',
@@ -54,7 +54,7 @@ async function getAccessToken(): Promise<string> {
   const now = performance.now();
   if (cachedToken.expiresAt - now > 30_000) return cachedToken.accessToken;
   const { authUrl, clientId, clientSecret, timeout } = settings.nequi;
-  const { ok, status, body } = await askOutside(authUrl, {
+  const { ok, status, body } = await callExternalService(authUrl, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/x-www-form-urlencoded',
@@ -65,7 +65,7 @@ async function getAccessToken(): Promise<string> {
   });
   // The reply is not passed on, because it may contain a token.
   if (!ok) throw new IntegrationError(statusForClient(status), 'Nequi rechazo la autenticacion OAuth.');
-  const reply = recordOf(body);
+  const reply = asJsonRecord(body);
   const accessToken = reply.access_token ?? reply.accessToken ?? reply.token;
   if (!isToken(accessToken)) throw new IntegrationError(502, 'Nequi no devolvio access_token.');
   const lifetime = Number(reply.expires_in ?? reply.expiresIn ?? 300) || 300;

@@ -1,19 +1,19 @@
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { recordOf } from '../../utils/input.ts';
+import { asJsonRecord } from '../../utils/input.ts';
 import {
-  askBilling,
+  callBillingApi,
   DianBillingError,
   messageIn,
   requireBillingUrl,
-  requireDone,
+  requireSuccess,
   requireUnderstood,
-  stateIn,
+  statusIn,
 } from './billingClient.ts';
-import { issuedAt, mapInvoice } from './invoiceMapping.ts';
+import { issueTimeOf, mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
-import { type CompanyRecord, ensureRemoteCompany, tellChanges } from './remoteCompany.ts';
+import { type CompanyRecord, ensureRemoteCompany, sendCompanyChanges } from './remoteCompany.ts';
 
 /** Paths of the billing service, by document type. */
 const PATHS: Record<DocumentRecord['document_type'], string> = {
@@ -27,10 +27,10 @@ const PATHS: Record<DocumentRecord['document_type'], string> = {
 function callCompanyApi(
   company: CompanyRecord,
   path: string,
-  call: Partial<Parameters<typeof askBilling>[1]> = {},
+  call: Partial<Parameters<typeof callBillingApi>[1]> = {},
 ) {
   const { dian_company_id, dian_api_key: apiKey } = company;
-  return askBilling(`/api/dian/companies/${dian_company_id}/${path}`, { apiKey, ...call });
+  return callBillingApi(`/api/dian/companies/${dian_company_id}/${path}`, { apiKey, ...call });
 }
 
 /** Statuses that mean "document unknown" or "status query not supported". A refused key arrives as 502. */
@@ -49,7 +49,7 @@ const isMailedByBillingService = ({ email_status, environment }: DocumentRecord)
 /** Reference of a note to the invoice that it corrects. */
 async function billingReferenceOf({ corrected_document_id }: DocumentRecord) {
   const invoice = await DianDocument.findByKey(corrected_document_id);
-  return invoice && { number: invoice.full_number, uuid: invoice.uuid, issue_date: issuedAt(invoice) };
+  return invoice && { number: invoice.full_number, uuid: invoice.uuid, issue_date: issueTimeOf(invoice) };
 }
 
 /** Invoicing through the billing service. It signs a document in the same request that sends it. */
@@ -61,7 +61,7 @@ export const billingChannel: InvoicingChannel = {
     const body = new FormData();
     body.set('certificate', new Blob([new Uint8Array(file)]), name);
     body.set('password', password);
-    const reply = requireDone(await callCompanyApi(linked, 'certificate', { method: 'POST', body }));
+    const reply = requireSuccess(await callCompanyApi(linked, 'certificate', { method: 'POST', body }));
     await linked.save({
       dian_certificate_uploaded: true,
       dian_last_validation_at: formatBusinessDateTime(),
@@ -74,7 +74,7 @@ export const billingChannel: InvoicingChannel = {
 
   async requireReady(company) {
     requireBillingUrl();
-    const linked = await tellChanges(company);
+    const linked = await sendCompanyChanges(company);
     requireReady(await storeReadiness(linked));
     return linked;
   },
@@ -85,7 +85,7 @@ export const billingChannel: InvoicingChannel = {
       prefix: document.prefix || undefined,
       ...mapInvoice(document.payload),
       // Identical to the second when the document is sent again.
-      issue_date: issuedAt(document),
+      issue_date: issueTimeOf(document),
       ...(!isMailedByBillingService(document) && WITHOUT_MAIL),
       billing_reference: await billingReferenceOf(document),
     };
@@ -96,14 +96,14 @@ export const billingChannel: InvoicingChannel = {
       headers,
     });
     // The document's status takes precedence over the `success` member of the reply.
-    return stateIn(reply) ? reply : requireDone(reply);
+    return statusIn(reply) ? reply : requireSuccess(reply);
   },
 
   async findState(company, { submission_key }) {
     const reply = await callCompanyApi(company, `documents/${submission_key}`).catch(undefinedIfUnknown);
-    if (stateIn(reply)) return reply;
+    if (statusIn(reply)) return reply;
     // Reports an error message such as "El certificado está vencido." instead of "document unknown".
-    if (messageIn(reply) && recordOf(reply).success !== false) requireUnderstood(reply);
+    if (messageIn(reply) && asJsonRecord(reply).success !== false) requireUnderstood(reply);
     return undefined;
   },
 

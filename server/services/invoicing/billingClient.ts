@@ -1,7 +1,7 @@
 import { settings } from '../../config/settings.ts';
-import { askOutside, type NoAnswer } from '../../lib/askOutside.ts';
+import { callExternalService, type NoResponseError } from '../../lib/callExternalService.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import { recordOf } from '../../utils/input.ts';
+import { asJsonRecord } from '../../utils/input.ts';
 
 /** Any error in the communication with the billing service. */
 export class DianBillingError extends IntegrationError {
@@ -33,11 +33,14 @@ interface RequestOptions {
 }
 
 /** HTTP client of the billing service. All requests to it go through here. */
-export async function askBilling(path: string, { apiKey, headers, isConfidential, ...call }: RequestOptions) {
+export async function callBillingApi(
+  path: string,
+  { apiKey, headers, isConfidential, ...call }: RequestOptions,
+) {
   const key: Record<string, string> =
     apiKey === undefined ? { 'X-Admin-Key': requireAdminKey() } : { 'X-API-Key': apiKey ?? '' };
   const isJson = call.body && !(call.body instanceof FormData);
-  const { ok, status, body } = await askOutside(requireBillingUrl() + path, {
+  const { ok, status, body } = await callExternalService(requireBillingUrl() + path, {
     ...call,
     headers: { ...key, ...(isJson && { 'Content-Type': 'application/json' }), ...headers },
     timeout: settings.dianBilling.timeout,
@@ -60,7 +63,7 @@ export function requireBillingUrl(): string {
   throw new DianBillingError('Falta configurar DIAN_BILLING_API_URL en el backend principal.');
 }
 
-function throwNoAnswerError({ message: reason, mayHaveArrived }: NoAnswer): never {
+function throwNoAnswerError({ message: reason, mayHaveArrived }: NoResponseError): never {
   console.error('The billing service did not answer:', reason);
   const message = 'El servicio de facturación electrónica no respondió. Intenta de nuevo en unos minutos.';
   throw new DianBillingError(message, 500, { isRefusal: false, mayHaveArrived });
@@ -83,14 +86,14 @@ function billingErrorOf(status: number, reply: unknown, isConfidential = false) 
 /** Message in a reply, for the user. Ignores HTML pages, which come from a proxy before the service. */
 export function messageIn(reply: unknown): string | undefined {
   if (typeof reply === 'string') return reply.includes('<') ? undefined : reply.trim() || undefined;
-  const { message, error, errors } = { ...answerOf(reply), ...recordOf(reply) };
+  const { message, error, errors } = { ...documentIn(reply), ...asJsonRecord(reply) };
   const texts: unknown[] = [message, error, errors].flat();
   return texts.find(text => typeof text === 'string' && text !== '') as string | undefined;
 }
 
 /** Throws if a reply with a successful HTTP status contains `success: false`. */
-export function requireDone(reply: unknown, isConfidential?: boolean): unknown {
-  if (recordOf(reply).success !== false) return reply;
+export function requireSuccess(reply: unknown, isConfidential?: boolean): unknown {
+  if (asJsonRecord(reply).success !== false) return reply;
   throw billingErrorOf(422, reply, isConfidential);
 }
 
@@ -106,14 +109,14 @@ export function requireUnderstood(reply: unknown, ...values: unknown[]) {
 }
 
 /** The members of a reply that describe the document. */
-export function answerOf(reply: unknown): Record<string, unknown> {
-  const { data, document } = recordOf(reply);
-  return recordOf(recordOf(data).document ?? data ?? document ?? reply);
+export function documentIn(reply: unknown): Record<string, unknown> {
+  const { data, document } = asJsonRecord(reply);
+  return asJsonRecord(asJsonRecord(data).document ?? data ?? document ?? reply);
 }
 
 /** Status of the document in a reply, in upper case. Undefined if the reply contains none. */
-export function stateIn(reply: unknown): string | undefined {
-  const { status } = answerOf(reply);
+export function statusIn(reply: unknown): string | undefined {
+  const { status } = documentIn(reply);
   // A numeric status is the HTTP status of the reply.
   const isWord = typeof status === 'string' && /[a-z]/i.test(status);
   return isWord ? status.trim().toUpperCase().slice(0, 30) : undefined;

@@ -1,9 +1,9 @@
 import { settings } from '../../config/settings.ts';
 import { pick } from '../../utils/input.ts';
-import { buildDianConfiguration, type CompanyRecord, REGISTRATION } from './remoteCompany.ts';
+import { buildDianConfiguration, type CompanyRecord, REGISTRATION_FIELDS } from './remoteCompany.ts';
 
 /** Columns with the company's own data that the connector's clients can read and write. */
-export const PROFILE = [
+export const PROFILE_FIELDS = [
   'name',
   'identification_number',
   'dv',
@@ -69,11 +69,11 @@ export function formatCompanyForClient(company: CompanyRecord) {
     company_id: company.company_id,
     local_company_id: company.company_id,
     type_document_identification_id: '31',
-    ...pick(company, PROFILE),
+    ...pick(company, PROFILE_FIELDS),
     country: '46',
     municipality_code: company.municipality_id,
     ...SHARED_TAX_CODES,
-    ...pick(company, REGISTRATION),
+    ...pick(company, REGISTRATION_FIELDS),
     dian_configuration: configuration,
     software: softwareMembers(company),
     resolution: resolutionMembers(company),

@@ -3,20 +3,20 @@ import { IntegrationError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { User } from '../../model/access/user.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
-import { isShownCredential } from '../../utils/credentials.ts';
-import { type JsonRecord, pick, readNumber, recordOf } from '../../utils/input.ts';
+import { isMaskedCredential } from '../../utils/credentials.ts';
+import { asJsonRecord, type JsonRecord, pick, readNumber } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { createFirstRoles } from '../access/firstRoles.ts';
+import { createDefaultRoles } from '../access/defaultRoles.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { askBilling, DianBillingError } from './billingClient.ts';
-import { formatCompanyForClient, PROFILE, resolutionOf, softwareOf } from './companyProfile.ts';
-import { findLastNumbers } from './documentNumbers.ts';
+import { callBillingApi, DianBillingError } from './billingClient.ts';
+import { formatCompanyForClient, PROFILE_FIELDS, resolutionOf, softwareOf } from './companyProfile.ts';
+import { findExternalLastNumbers } from './documentNumbers.ts';
 import { storeReadiness } from './readiness.ts';
 import {
   type CompanyRecord,
   ensureRemoteCompany,
-  recordingFailure,
-  SOFTWARE,
+  SOFTWARE_FIELDS,
+  trySync,
   updateRemoteConfiguration,
 } from './remoteCompany.ts';
 import { extractMunicipalityCode, firstFilled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
@@ -37,8 +37,8 @@ export async function getProfile(user: RequestUser) {
   const { dian_api_key: apiKey, dian_company_id } = company;
   if (!apiKey || !dian_company_id) return profile;
   try {
-    const reply = await askBilling('/api/auth/me', { apiKey, isConfidential: true });
-    const { api_key: _, ...remote } = recordOf(recordOf(reply).data ?? reply);
+    const reply = await callBillingApi('/api/auth/me', { apiKey, isConfidential: true });
+    const { api_key: _, ...remote } = asJsonRecord(asJsonRecord(reply).data ?? reply);
     return { ...profile, remote };
   } catch (error) {
     if (!(error instanceof DianBillingError)) throw error;
@@ -48,7 +48,7 @@ export async function getProfile(user: RequestUser) {
 
 export async function saveCompanyProfile(user: RequestUser, form: JsonRecord) {
   const company = await saveOrCreateCompany(user, issuerOf(form));
-  await recordingFailure(company, async () => {
+  await trySync(company, async () => {
     await ensureRemoteCompany(company);
     await Company.update({ dian_last_error: null }, { company_id: company.company_id });
   });
@@ -60,7 +60,7 @@ function issuerOf(form: JsonRecord) {
   const { email, municipality_id, type_environment_id: environment } = form;
   const industries = form.industry_classification_code_id;
   return {
-    ...pick(form, PROFILE),
+    ...pick(form, PROFILE_FIELDS),
     email: email === '' ? null : email,
     municipality_id: extractMunicipalityCode(municipality_id),
     dian_environment: environment === undefined ? undefined : normalizeEnvironment(environment),
@@ -82,7 +82,7 @@ function saveOrCreateCompany({ user_id, company_id }: RequestUser, issuer: Parti
       return known;
     }
     const company = await Company.create(issuer as CompanyRecord);
-    await createFirstRoles(company.company_id);
+    await createDefaultRoles(company.company_id);
     await User.update({ company_id: company.company_id }, { user_id });
     return company;
   });
@@ -97,18 +97,18 @@ export async function saveSoftware(user: RequestUser, form: JsonRecord) {
   const company = await requireCompanyForUser(user);
   await company.save({
     software_id: firstFilled(form.identifier, form.software_id, form.id) as string,
-    software_pin: newCredential(firstFilled(form.pin, form.software_pin)),
+    software_pin: changedCredential(firstFilled(form.pin, form.software_pin)),
     // The resolution form also contains the technical key, so a missing one stays unchanged.
-    technical_key: newCredential(form.technical_key),
+    technical_key: changedCredential(form.technical_key),
     test_set_id: firstFilled(form.test_set_id, form.setTestId) as string,
   });
-  await recordingFailure(company, () => updateRemoteConfiguration(company, pick(company, SOFTWARE)));
+  await trySync(company, () => updateRemoteConfiguration(company, pick(company, SOFTWARE_FIELDS)));
   return softwareOf(await getCompany(company.company_id));
 }
 
 /** Undefined if the form returned the masked credential, which means that it stays unchanged. */
-export const newCredential = (value: unknown) =>
-  isShownCredential(value) || value === undefined ? undefined : (value as string) || null;
+export const changedCredential = (value: unknown) =>
+  isMaskedCredential(value) || value === undefined ? undefined : (value as string) || null;
 
 export async function getResolution(user: RequestUser) {
   const company = await getCompanyForUser(user);
@@ -119,10 +119,10 @@ export async function saveResolution(user: RequestUser, form: JsonRecord) {
   const company = await requireCompanyForUser(user);
   const { company_id } = company;
   // Stores the last number under the previous prefix before the prefix changes.
-  await DianSettings.update({ last_numbers: await findLastNumbers(company) }, { company_id });
+  await DianSettings.update({ last_numbers: await findExternalLastNumbers(company) }, { company_id });
   const dayOf = (...values: unknown[]) => normalizeDate(firstFilled(...values)) ?? null;
   await company.save({
-    technical_key: newCredential(form.technical_key || undefined),
+    technical_key: changedCredential(form.technical_key || undefined),
     numbering_prefix: firstFilled(form.prefix, form.numbering_prefix) as string,
     numbering_from: readNumber(firstFilled(form.from, form.numbering_from)) || null,
     numbering_to: readNumber(firstFilled(form.to, form.numbering_to)) || null,
@@ -132,7 +132,7 @@ export async function saveResolution(user: RequestUser, form: JsonRecord) {
     resolution_to: dayOf(form.date_to, form.resolution_to),
   });
   const explicit = pick(company, ['technical_key', 'numbering_prefix', 'resolution_number']);
-  await recordingFailure(company, () => updateRemoteConfiguration(company, explicit));
+  await trySync(company, () => updateRemoteConfiguration(company, explicit));
   return resolutionOf(await getCompany(company.company_id));
 }
 

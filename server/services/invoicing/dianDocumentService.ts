@@ -3,38 +3,38 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
-import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import { asJsonRecord, type JsonRecord } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { findSaleKey, getSaleById } from '../sales/saleReading.ts';
-import { invoiceOf, invoiceOfSale } from './documentForm.ts';
-import { serve } from './documentList.ts';
-import { findNumber } from './documentNumbers.ts';
-import { mayHaveArrived } from './documentStages.ts';
+import { findSaleId, getSaleById } from '../sales/saleReading.ts';
 import {
   lockCompany,
-  newDocument,
-  requireCorrected,
+  newDocumentColumns,
+  requireCorrectableInvoice,
   requireDocument,
-  requireOnlyInvoice,
-} from './documents.ts';
+  requireNoOtherInvoice,
+} from './documentChecks.ts';
+import { findServedDocument } from './documentList.ts';
+import { findNextNumber } from './documentNumbers.ts';
+import { mayHaveArrived } from './documentStages.ts';
+import { invoiceFromForm, invoiceFromSale } from './invoiceFromForm.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
 import { refuseSample } from './invoiceSample.ts';
 import { invoicingChannel } from './invoicingChannel.ts';
-import { refresh, sendOnce } from './submission.ts';
+import { refreshDocument, sendOnce } from './submission.ts';
 
 export async function createDocument(companyId: number, form: JsonRecord, userId: number) {
-  const payload = invoiceOf(recordOf(form.payload));
+  const payload = invoiceFromForm(asJsonRecord(form.payload));
   refuseSample(await getCompany(companyId), { payload });
   return storeDocument(companyId, form, { payload, created_by: userId });
 }
 
 export async function createFromSale(companyId: number, saleId: unknown, form: JsonRecord, userId: number) {
   const sale = await requireInvoiceableSale(
-    await findSaleKey(saleId, companyId),
+    await findSaleId(saleId, companyId),
     companyId,
     form.document_type,
   );
-  const payload = invoiceOfSale(sale, recordOf(form.payload));
+  const payload = invoiceFromSale(sale, asJsonRecord(form.payload));
   return storeDocument(companyId, form, { payload, sale_id: sale.sale_id, created_by: userId });
 }
 
@@ -54,19 +54,19 @@ async function storeDocument(
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
   const issuer = await getCompany(companyId);
   const corrected = isNote(type)
-    ? await requireCorrected(issuer, { document_type: type, corrected_document_id })
+    ? await requireCorrectableInvoice(issuer, { document_type: type, corrected_document_id })
     : undefined;
   // A credit note for the same sale reverses the invoice as it was sent, even if the sale has changed since.
   const isTakenBack = type === 'CREDIT_NOTE' && draft.sale_id && corrected?.sale_id === draft.sale_id;
   if (auto_sign) await invoicingChannel().requireReady(issuer);
   const document = await db.transaction(async () => {
     const company = await lockCompany(companyId);
-    const replaced = type === 'INVOICE' ? await requireOnlyInvoice(company, draft.sale_id) : undefined;
+    const replaced = type === 'INVOICE' ? await requireNoOtherInvoice(company, draft.sale_id) : undefined;
     await replaced?.destroy();
-    const held_number = await findNumber(company, replaced);
+    const held_number = await findNextNumber(company, replaced);
     const status = auto_sign ? 'READY' : 'DRAFT';
     return DianDocument.create({
-      ...newDocument(company, held_number),
+      ...newDocumentColumns(company, held_number),
       ...draft,
       ...(isTakenBack && { payload: corrected.payload }),
       document_type: type,
@@ -74,7 +74,7 @@ async function storeDocument(
       status,
     });
   });
-  return serve(document);
+  return findServedDocument(document);
 }
 
 /** Checks that the document can be signed and marks it as ready. The billing service signs it while sending. */
@@ -85,13 +85,13 @@ export async function signDocument(companyId: number, id: unknown) {
     const { dian_document_id } = document;
     await DianDocument.update({ status: 'READY' }, { dian_document_id, status: 'DRAFT' });
   }
-  return serve(document);
+  return findServedDocument(document);
 }
 
 export async function sendDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
   if (!mayHaveArrived(document)) refuseSample(await getCompany(companyId), document);
-  return serve(await sendOnce(document, () => refreshFromSale(companyId, id)));
+  return findServedDocument(await sendOnce(document, () => refreshFromSale(companyId, id)));
 }
 
 /** Updates an unsent document with its sale, which may have been changed or cancelled since. */
@@ -103,11 +103,11 @@ async function refreshFromSale(companyId: number, id: unknown) {
   await PosSale.findByKey(document.sale_id, { lock: true });
   const sale = await requireInvoiceableSale(document.sale_id, companyId, document.document_type);
   if (mayHaveArrived(document)) return document;
-  const { customer: _, ...current } = invoiceOfSale(sale, {});
+  const { customer: _, ...current } = invoiceFromSale(sale, {});
   await document.save({ payload: { ...document.payload, ...current } });
   return document;
 }
 
 export async function refreshStatus(companyId: number, id: unknown) {
-  return serve(await refresh(await requireDocument(companyId, id)));
+  return findServedDocument(await refreshDocument(await requireDocument(companyId, id)));
 }

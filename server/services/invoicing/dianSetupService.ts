@@ -3,19 +3,19 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
-import { shownCredential } from '../../utils/credentials.ts';
-import { filled, type JsonRecord, pick, readNumber } from '../../utils/input.ts';
+import { maskCredential } from '../../utils/credentials.ts';
+import { type JsonRecord, omitEmpty, pick, readNumber } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { readCertificate } from './certificates.ts';
-import { newCredential } from './dianBillingService.ts';
-import { findLastNumbers, lastNumberOf } from './documentNumbers.ts';
+import { changedCredential } from './dianBillingService.ts';
+import { findExternalLastNumbers, findLastUsedNumber } from './documentNumbers.ts';
 import { type Certificate, invoicingChannel } from './invoicingChannel.ts';
 import {
   type CompanyRecord,
-  ISSUER,
+  ISSUER_FIELDS,
   issuerOf,
-  REGISTRATION,
-  recordingFailure,
+  REGISTRATION_FIELDS,
+  trySync,
   updateRemoteConfiguration,
 } from './remoteCompany.ts';
 import { departmentOf, normalizeEnvironment } from './taxValues.ts';
@@ -49,18 +49,18 @@ export async function getConfiguration(companyId: number): Promise<JsonRecord> {
   const own = await DianSettings.findOne({ where: { company_id: companyId } });
   const practice = settings.dianBilling.isStandIn ? { stand_in: true } : {};
   if (!own && !hasTaxFields(company)) return practice;
-  const last_number = await lastNumberOf(company);
+  const last_number = await findLastUsedNumber(company);
   return {
-    ...filled({
+    ...omitEmpty({
       ...issuerOf(company),
-      ...pick(company, REGISTRATION),
+      ...pick(company, REGISTRATION_FIELDS),
       environment: company.dian_environment,
       ...(own && pick(own, SETTINGS_COLUMNS)),
       // Stored for the form only. The billing service always receives "CO".
       country_code: own?.country_code,
       department_code: departmentOf(company.municipality_id) ?? own?.department_code,
-      software_pin: company.software_pin && shownCredential(company.software_pin, MIN_SHOWN_LENGTH),
-      technical_key: company.technical_key && shownCredential(company.technical_key, MIN_SHOWN_LENGTH),
+      software_pin: company.software_pin && maskCredential(company.software_pin, MIN_SHOWN_LENGTH),
+      technical_key: company.technical_key && maskCredential(company.technical_key, MIN_SHOWN_LENGTH),
       last_number,
       shown_last_number: last_number,
       certificate_name: own?.certificate_name,
@@ -82,7 +82,7 @@ export async function updateConfiguration(companyId: number, given: JsonRecord) 
   const form = emptyTextsToNull(given);
   await db.transaction(async () => {
     const company = await getCompany(companyId);
-    const before = await findLastNumbers(company);
+    const before = await findExternalLastNumbers(company);
     const last_number = await changedLastNumber(company, form);
     await company.save(companyFieldsOf(form));
     await DianSettings.upsert({
@@ -97,7 +97,7 @@ export async function updateConfiguration(companyId: number, given: JsonRecord) 
   });
   const company = await getCompany(companyId);
   if (settings.dianBilling.url && !settings.dianBilling.isStandIn) {
-    await recordingFailure(company, () => updateRemoteConfiguration(company));
+    await trySync(company, () => updateRemoteConfiguration(company));
   }
   return getConfiguration(companyId);
 }
@@ -109,12 +109,12 @@ const emptyTextsToNull = (form: JsonRecord): JsonRecord =>
 function companyFieldsOf(form: JsonRecord) {
   const { environment } = form;
   return {
-    ...pick(form, [...REGISTRATION, ...ISSUER]),
+    ...pick(form, [...REGISTRATION_FIELDS, ...ISSUER_FIELDS]),
     type_organization_id: form.organization_type,
     type_regime_id: form.tax_regime,
     municipality_id: form.municipality_code,
-    software_pin: newCredential(form.software_pin),
-    technical_key: newCredential(form.technical_key),
+    software_pin: changedCredential(form.software_pin),
+    technical_key: changedCredential(form.technical_key),
     ...(environment !== undefined && environmentColumns(environment)),
   } as Partial<CompanyRecord>;
 }
@@ -134,7 +134,7 @@ async function changedLastNumber(company: CompanyRecord, form: JsonRecord) {
   if (given === null) return null;
   const number = readNumber(given);
   if (number === undefined) throw new HttpError(400, 'El último número debe ser un número.');
-  return [shown, await lastNumberOf(company)].includes(number) ? undefined : number;
+  return [shown, await findLastUsedNumber(company)].includes(number) ? undefined : number;
 }
 
 /** Checks the certificate, passes it to the invoicing channel and stores its name and expiry date. */

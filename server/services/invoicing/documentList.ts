@@ -14,7 +14,7 @@ export const listDocuments = (company_id: number, limit: unknown) =>
   findServedDocuments({ company_id }, Math.min(readKey(limit) ?? MAX_DOCUMENTS, MAX_DOCUMENTS));
 
 /** Reads a document again, in the form of the list. */
-export async function serve({ company_id, dian_document_id }: DocumentRecord) {
+export async function findServedDocument({ company_id, dian_document_id }: DocumentRecord) {
   const [served] = await findServedDocuments({ company_id, dian_document_id }, 1);
   return served;
 }

@@ -14,15 +14,15 @@ export const seriesOf = ({ company_id, numbering_prefix }: CompanyRecord) => ({
 });
 
 /** Last numbers used outside this system, by prefix. */
-export async function findLastNumbers({ company_id, numbering_prefix }: CompanyRecord) {
+export async function findExternalLastNumbers({ company_id, numbering_prefix }: CompanyRecord) {
   const own = await DianSettings.findOne({ where: { company_id } });
   return own?.last_numbers ?? { [numbering_prefix ?? '']: own?.last_number ?? null };
 }
 
 /** Highest number of the company's series, among its documents and the numbers used outside this system. */
-export async function lastNumberOf(company: CompanyRecord): Promise<number | null> {
+export async function findLastUsedNumber(company: CompanyRecord): Promise<number | null> {
   const series = seriesOf(company);
-  const { [series.prefix]: before } = await findLastNumbers(company);
+  const { [series.prefix]: before } = await findExternalLastNumbers(company);
   const last = await DianDocument.findOne({
     where: series,
     columns: ['held_number'],
@@ -36,15 +36,15 @@ export async function lastNumberOf(company: CompanyRecord): Promise<number | nul
  * Finds a number for a document: its previous one, or else one released by another document, or else the next. Call it
  * in the transaction that stores the document, with the company locked.
  */
-export async function findNumber(company: CompanyRecord, earlier?: Numbered) {
+export async function findNextNumber(company: CompanyRecord, earlier?: Numbered) {
   const { numbering_from: first, numbering_to: last } = company;
   if (!first || !last) throw new HttpError(400, 'Falta el rango de numeración de la resolución.');
   const series = seriesOf(company);
-  const { [series.prefix]: before } = await findLastNumbers(company);
+  const { [series.prefix]: before } = await findExternalLastNumbers(company);
   const isAllowed = (number: number) => number >= first && number <= last && number > (before ?? 0);
   const own = earlier?.prefix === series.prefix ? [numberOf(earlier)] : [];
   const returned = await findReleasedNumbers(company);
-  const next = Math.max(first, ((await lastNumberOf(company)) ?? 0) + 1);
+  const next = Math.max(first, ((await findLastUsedNumber(company)) ?? 0) + 1);
   const gaps = returned.filter(number => number < next);
   const number = (await findFirstFree(series, [...own, ...gaps].filter(isAllowed))) ?? next;
   if (number <= last) return number;

@@ -1,5 +1,5 @@
-import { answerOf } from './billingClient.ts';
-import type { MailSettings } from './invoiceMessage.ts';
+import { documentIn } from './billingClient.ts';
+import type { MailSettings } from './composeInvoiceEmail.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 
 /** Suffix of the reply members that contain a file of the document as Base64, such as `pdf_base64`. */
@@ -16,8 +16,8 @@ export const withoutFiles = (reply: unknown): unknown =>
   JSON.parse(JSON.stringify(reply, (name, value) => (name.endsWith(FILE_SUFFIX) ? undefined : value)));
 
 /** Restores the billing service's reply, whose files are stored in a column of their own. */
-export function wholeAnswer({ dian_response, files }: DocumentRecord): unknown {
-  Object.assign(answerOf(dian_response), files);
+export function replyWithFiles({ dian_response, files }: DocumentRecord): unknown {
+  Object.assign(documentIn(dian_response), files);
   return dian_response;
 }
 

@@ -1,23 +1,23 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { below } from '../../lib/model/conditions.ts';
-import { ownNetwork } from '../../lib/ownNetwork.ts';
+import { privateNetworks } from '../../lib/privateNetworks.ts';
 import { MailError, sendMail } from '../../lib/sendMail.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findOwnerCompany } from '../ownershipService.ts';
+import { composeInvoiceEmail, customerEmailOf, type MailSettings } from './composeInvoiceEmail.ts';
 import { attachmentsOf } from './invoiceFiles.ts';
-import { customerAddress, invoiceMessage, type MailSettings } from './invoiceMessage.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
 /**
  * WAITING if this server mails the invoice to its customer. Null if the billing service does, or no e-mail is needed.
  */
-export async function planMail(document: DocumentRecord): Promise<'WAITING' | null> {
+export async function findInitialEmailStatus(document: DocumentRecord): Promise<'WAITING' | null> {
   const { company_id, document_type, is_practice } = document;
-  if (document_type !== 'INVOICE' || is_practice || !customerAddress(document)) return null;
+  if (document_type !== 'INVOICE' || is_practice || !customerEmailOf(document)) return null;
   return (await DianSettings.count({ company_id, smtp_enabled: true })) > 0 ? 'WAITING' : null;
 }
 
@@ -40,7 +40,7 @@ export function emailStatusOf({ environment, email_status, email_started_at }: L
  * Mails an accepted invoice whose e-mail is pending. The conditional update ensures that only one process sends it.
  * Runs in the background, and a mail error does not affect the invoice.
  */
-export const mailAccepted = (document: DocumentRecord) =>
+export const mailAcceptedInvoice = (document: DocumentRecord) =>
   db.afterCommit(async () => {
     if (document.status !== 'ACCEPTED' || emailStatusOf(document) !== 'WAITING') return;
     const begun = await DianDocument.update(
@@ -70,9 +70,9 @@ async function mailInvoice(document: DocumentRecord): Promise<string[]> {
   const { company_id } = document;
   const own = (await DianSettings.findOne({ where: { company_id } })) as MailSettings;
   const { attachments, missing } = attachmentsOf(document, own);
-  const message = invoiceMessage(document, own, await getCompany(company_id));
+  const message = composeInvoiceEmail(document, own, await getCompany(company_id));
   // Only the company that operates the server may use mail servers in its local network.
-  const barred = company_id === (await findOwnerCompany()) ? undefined : ownNetwork;
+  const barred = company_id === (await findOwnerCompany()) ? undefined : privateNetworks;
   await sendMail({ ...smtpAccountOf(own), barred }, { ...message, attachments }, SMTP_TIMEOUT_MS);
   return missing;
 }

@@ -1,7 +1,7 @@
 import { totalsOf } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
-import { type JsonRecord, pick, readNumber, recordOf } from '../../utils/input.ts';
+import { asJsonRecord, type JsonRecord, pick, readNumber } from '../../utils/input.ts';
 import type { getSaleById } from '../sales/saleReading.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { departmentOf, extractMunicipalityCode, textOf } from './taxValues.ts';
@@ -13,9 +13,9 @@ export type InvoiceInput = Record<string, unknown>;
 
 /** Request body of an invoice, without its number. The billing service calculates the totals. */
 export function mapInvoice(input: InvoiceInput) {
-  const customer = recordOf(input.customer);
+  const customer = asJsonRecord(input.customer);
   const { email } = customer;
-  const paymentForm = recordOf(input.payment_form);
+  const paymentForm = asJsonRecord(input.payment_form);
   const lines = Array.isArray(input.invoice_lines) ? input.invoice_lines : [];
   return {
     issue_date: issueDateOf(input),
@@ -26,7 +26,7 @@ export function mapInvoice(input: InvoiceInput) {
     payment_form_code: textOf(paymentForm.payment_form_id),
     payment_means_code: textOf(paymentForm.payment_method_id) ?? '10',
     client: mapCustomer(customer),
-    items: lines.map(line => mapLine(recordOf(line))),
+    items: lines.map(line => mapLine(asJsonRecord(line))),
   };
 }
 
@@ -42,7 +42,7 @@ export function summaryOf({ payload }: Pick<DocumentRecord, 'payload'>) {
 }
 
 /** Issue time of a sent invoice. */
-export const issuedAt = ({ payload, sent_at, created_at }: DocumentRecord) =>
+export const issueTimeOf = ({ payload, sent_at, created_at }: DocumentRecord) =>
   issueDateOf(payload, businessInstant(sent_at ?? created_at));
 
 /** Dates without a time zone are in the business time zone, not in the server's own. */
@@ -86,13 +86,13 @@ function mapCustomer(customer: JsonRecord) {
 function mapLine(line: JsonRecord) {
   const [charge] = [line.allowance_charges].flat();
   const [total] = [line.tax_totals].flat();
-  const tax = recordOf(total);
+  const tax = asJsonRecord(total);
   return {
     sku: textOf(line.code_identification) ?? textOf(line.id) ?? '',
     name: line.title || line.description || 'Item',
     quantity: readQuantity(line.invoiced_quantity ?? line.quantity ?? 1),
     unit_price: readNumber(line.unit_price) ?? 0,
-    discount: readNumber(recordOf(charge).amount) ?? 0,
+    discount: readNumber(asJsonRecord(charge).amount) ?? 0,
     tax_rate: readNumber(tax.percent) ?? 0,
     tax_code: textOf(tax.tax_category_id) ?? '01',
     tax_name: tax.name || 'IVA',

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { invoiceOf } from './documentForm.ts';
+import { invoiceFromForm } from './invoiceFromForm.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
@@ -14,6 +14,6 @@ export function refuseSample(
   { sale_id, payload }: Partial<Pick<DocumentRecord, 'sale_id' | 'payload'>>,
 ) {
   if (dian_environment !== 'PRODUCTION' || sale_id) return;
-  if (!isDeepStrictEqual(payload, invoiceOf(sampleTestInvoicePayload))) return;
+  if (!isDeepStrictEqual(payload, invoiceFromForm(sampleTestInvoicePayload))) return;
   throw new HttpError(400, SAMPLE_REFUSED);
 }

@@ -5,10 +5,10 @@ import { not } from '../../lib/model/conditions.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { requireCompanyForUser } from './dianBillingService.ts';
+import { lockCompany, newDocumentColumns } from './documentChecks.ts';
 import { seriesOf } from './documentNumbers.ts';
 import { stageOf } from './documentStages.ts';
-import { lockCompany, newDocument } from './documents.ts';
-import { wholeAnswer } from './invoiceFiles.ts';
+import { replyWithFiles } from './invoiceFiles.ts';
 import { type InvoiceInput, mapInvoice } from './invoiceMapping.ts';
 import { invoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
@@ -23,7 +23,7 @@ export async function sendInvoice(user: RequestUser, input: InvoiceInput) {
   // Throws for invalid input before a number is used.
   mapInvoice(input);
   const document = await findOrStoreInvoice(company.company_id, input, user.user_id);
-  return wholeAnswer(await sendOnce(document));
+  return replyWithFiles(await sendOnce(document));
 }
 
 /** Digits of a number that may include its prefix. */
@@ -48,6 +48,6 @@ function findOrStoreInvoice(companyId: number, payload: InvoiceInput, created_by
     if (held_number && found.length > 0) {
       throw new HttpError(409, `El número ${held_number} ya es de otra factura.`);
     }
-    return DianDocument.create({ ...newDocument(company, held_number), payload, created_by });
+    return DianDocument.create({ ...newDocumentColumns(company, held_number), payload, created_by });
   });
 }

@@ -1,10 +1,10 @@
-import { inTurn } from '../../lib/inTurn.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
+import { runExclusive } from '../../lib/runExclusive.ts';
 import { Company } from '../../model/access/company.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { filled, pick, readKey, recordOf } from '../../utils/input.ts';
+import { asJsonRecord, omitEmpty, pick, readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { askBilling, DianBillingError, requireDone } from './billingClient.ts';
+import { callBillingApi, DianBillingError, requireSuccess } from './billingClient.ts';
 import { readinessOf } from './readiness.ts';
 import { departmentOf, normalizeDate, normalizeEnvironment } from './taxValues.ts';
 
@@ -17,11 +17,11 @@ const SCOPES = [
   'dian:documents:write',
 ];
 
-export const SOFTWARE = ['software_id', 'software_pin', 'technical_key', 'test_set_id'] as const;
+export const SOFTWARE_FIELDS = ['software_id', 'software_pin', 'technical_key', 'test_set_id'] as const;
 
 /** Columns with data issued by the tax authority: software credentials and number ranges. */
-export const REGISTRATION = [
-  ...SOFTWARE,
+export const REGISTRATION_FIELDS = [
+  ...SOFTWARE_FIELDS,
   'numbering_prefix',
   'numbering_from',
   'numbering_to',
@@ -32,11 +32,11 @@ export const REGISTRATION = [
 ] as const;
 
 /** Columns that have the same name at the billing service. */
-export const ISSUER = ['identification_number', 'dv', 'email', 'phone', 'address'] as const;
+export const ISSUER_FIELDS = ['identification_number', 'dv', 'email', 'phone', 'address'] as const;
 
 /** Issuer data in the format of the billing service. */
 export const issuerOf = (company: CompanyRecord) => ({
-  ...pick(company, ISSUER),
+  ...pick(company, ISSUER_FIELDS),
   tax_regime: company.type_regime_id,
   organization_type: company.type_organization_id,
   municipality_code: company.municipality_id || undefined,
@@ -46,10 +46,10 @@ export const issuerOf = (company: CompanyRecord) => ({
 
 /** Configuration that the billing service needs to invoice for the company. */
 export function buildDianConfiguration(company: CompanyRecord) {
-  return filled({
+  return omitEmpty({
     environment: company.dian_environment || normalizeEnvironment(company.type_environment_id),
     active: true,
-    ...pick(company, REGISTRATION),
+    ...pick(company, REGISTRATION_FIELDS),
     resolution_date: normalizeDate(company.resolution_date),
     resolution_from: normalizeDate(company.resolution_from),
     resolution_to: normalizeDate(company.resolution_to),
@@ -64,21 +64,21 @@ function mapCompanyToRemote(company: CompanyRecord) {
       environment: normalizeEnvironment(company.type_environment_id ?? company.dian_environment),
       active: true,
       ...issuerOf(company),
-      ...filled(pick(company, REGISTRATION)),
+      ...omitEmpty(pick(company, REGISTRATION_FIELDS)),
     },
   };
 }
 
 /** Sends a request whose reply may contain a key. Throws if the billing service refuses it. */
-const callConfidentially = async (path: string, call: Parameters<typeof askBilling>[1]) =>
-  requireDone(await askBilling(path, { ...call, isConfidential: true }), true);
+const callConfidentially = async (path: string, call: Parameters<typeof callBillingApi>[1]) =>
+  requireSuccess(await callBillingApi(path, { ...call, isConfidential: true }), true);
 
 /**
  * Creates or updates the company at the billing service. Runs one at a time, because two simultaneous first saves would
  * create two companies.
  */
 export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<CompanyRecord> {
-  return inTurn(`billing company ${company_id}`, async () => {
+  return runExclusive(`billing company ${company_id}`, async () => {
     const company = await getCompany(company_id);
     const body = mapCompanyToRemote(company);
     if (company.dian_company_id) {
@@ -93,8 +93,8 @@ export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<Comp
 
 async function createRemoteCompany(body: object): Promise<number> {
   const reply = await callConfidentially('/api/admin/companies', { method: 'POST', body });
-  const { data, company } = recordOf(reply);
-  const remote = recordOf(recordOf(data).company ?? data ?? company ?? reply);
+  const { data, company } = asJsonRecord(reply);
+  const remote = asJsonRecord(asJsonRecord(data).company ?? data ?? company ?? reply);
   const id = readKey(remote.company_id ?? remote.id);
   if (id) return id;
   throw new DianBillingError('La API DIAN no devolvio el id de empresa remota.', 502);
@@ -105,9 +105,9 @@ async function requestCredential({ name, dian_company_id, dian_environment }: Co
     method: 'POST',
     body: { name: `${name || 'Empresa'} - ${dian_environment || 'HABILITATION'}`, scopes: SCOPES },
   });
-  const { api_key, credential } = recordOf(recordOf(reply).data ?? reply);
+  const { api_key, credential } = asJsonRecord(asJsonRecord(reply).data ?? reply);
   if (!api_key) throw new DianBillingError('La API DIAN no devolvio la credencial de empresa.', 502);
-  const { key_prefix } = recordOf(credential);
+  const { key_prefix } = asJsonRecord(credential);
   return { dian_api_key: String(api_key), dian_key_prefix: key_prefix ? String(key_prefix) : null };
 }
 
@@ -143,13 +143,13 @@ const CONTACT_FIELDS = ['email', 'phone'];
  * Sends company data that has changed since the last synchronization. Changed contact data is sent in the background,
  * so that the invoice does not wait for it.
  */
-export async function tellChanges(company: CompanyRecord): Promise<CompanyRecord> {
+export async function sendCompanyChanges(company: CompanyRecord): Promise<CompanyRecord> {
   const told = JSON.parse(company.dian_told ?? '{}');
   const facts = syncedFieldsOf(company);
   const untold = Object.keys({ ...told, ...facts }).filter(name => told[name] !== facts[name]);
   if (untold.some(name => !CONTACT_FIELDS.includes(name))) return updateRemoteConfiguration(company);
   if (untold.length > 0) {
-    recordingFailure(company, () => updateRemoteConfiguration(company)).catch(console.error);
+    trySync(company, () => updateRemoteConfiguration(company)).catch(console.error);
   }
   return company;
 }
@@ -158,7 +158,7 @@ export async function tellChanges(company: CompanyRecord): Promise<CompanyRecord
  * Runs a synchronization with the billing service. Stores an error on the company instead of throwing it, because the
  * data is already saved locally.
  */
-export async function recordingFailure(company: CompanyRecord, work: () => Promise<unknown>) {
+export async function trySync(company: CompanyRecord, work: () => Promise<unknown>) {
   try {
     await work();
   } catch (error) {

@@ -1,24 +1,24 @@
 import { isNote } from '../../../shared/documentTypes.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { inTurn } from '../../lib/inTurn.ts';
+import { runExclusive } from '../../lib/runExclusive.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
 import { DianBillingError } from './billingClient.ts';
-import { findNumber, seriesOf } from './documentNumbers.ts';
-import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
 import {
   lockCompany,
-  requireCorrected,
+  requireCorrectableInvoice,
   requireDocument,
-  requireOnlyInvoice,
+  requireNoOtherInvoice,
   requireSameEnvironment,
-} from './documents.ts';
-import { mailAccepted, planMail } from './invoiceMailService.ts';
+} from './documentChecks.ts';
+import { findNextNumber, seriesOf } from './documentNumbers.ts';
+import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
+import { findInitialEmailStatus, mailAcceptedInvoice } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
-import { record, recordFailure } from './outcomes.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
+import { storeFailure, storeReply } from './sendingOutcome.ts';
 
 type FindDocument = () => Promise<DocumentRecord>;
 
@@ -31,17 +31,17 @@ export function sendOnce(given: DocumentRecord, find?: FindDocument): Promise<Do
   const { company_id, dian_document_id } = given;
   // A newer invoice of the sale may have replaced the document.
   const findStored = () => requireDocument(company_id, dian_document_id);
-  return inTurn(`dian document ${dian_document_id}`, async () => {
+  return runExclusive(`dian document ${dian_document_id}`, async () => {
     const document = await findStored();
-    const known = mayHaveArrived(document) ? await stateOfFirst(document) : undefined;
+    const known = mayHaveArrived(document) ? await tryRefreshDocument(document) : undefined;
     if (known && STAGES[stageOf(known)].onSend !== 'resend') return known;
     const channel = invoicingChannel();
     const company = await channel.requireReady(await getCompany(company_id));
     const claimed = await markAsSending(known ?? document, find ?? findStored);
     try {
-      return await record(claimed, await channel.send(company, claimed));
+      return await storeReply(claimed, await channel.send(company, claimed));
     } catch (error) {
-      throw error instanceof HttpError ? await recordFailure(claimed, error) : error;
+      throw error instanceof HttpError ? await storeFailure(claimed, error) : error;
     }
   });
 }
@@ -76,11 +76,11 @@ function markAsSending(
 /** Columns that are fixed at the first attempt, because the billing service may identify a resent document by them. */
 async function newTryColumns(document: DocumentRecord, company: CompanyRecord) {
   const { document_type, sale_id } = document;
-  if (document_type === 'INVOICE') await requireOnlyInvoice(company, sale_id);
-  if (isNote(document_type)) await requireCorrected(company, document);
+  if (document_type === 'INVOICE') await requireNoOtherInvoice(company, sale_id);
+  if (isNote(document_type)) await requireCorrectableInvoice(company, document);
   return {
     ...(await renewNumberIfNeeded(document, company)),
-    email_status: await planMail(document),
+    email_status: await findInitialEmailStatus(document),
     environment: company.dian_environment,
     is_repeated: false,
     sent_at: formatBusinessDateTime(),
@@ -96,16 +96,16 @@ async function renewNumberIfNeeded(document: DocumentRecord, company: CompanyRec
   const { prefix } = seriesOf(company);
   const isNumbered = document.held_number !== null && document.prefix === prefix;
   if (isNumbered || document.full_number === null) return {};
-  const held_number = await findNumber(company, document);
+  const held_number = await findNextNumber(company, document);
   return { prefix, held_number, full_number: prefix + held_number };
 }
 
 /**
  * Updates the status from the billing service. Returns the stored document if the service fails or does not know it.
  */
-export async function stateOfFirst(document: DocumentRecord): Promise<DocumentRecord> {
+export async function tryRefreshDocument(document: DocumentRecord): Promise<DocumentRecord> {
   if (document.status === 'ACCEPTED') {
-    await mailAccepted(document);
+    await mailAcceptedInvoice(document);
     return document;
   }
   try {
@@ -119,10 +119,10 @@ export async function stateOfFirst(document: DocumentRecord): Promise<DocumentRe
 /** Queries the document's status. Undefined if it is unknown, which does not prove that the document never arrived. */
 async function requestStatus(document: DocumentRecord): Promise<DocumentRecord | undefined> {
   const reply = await invoicingChannel().findState(await getCompany(document.company_id), document);
-  return reply === undefined ? undefined : record(document, reply);
+  return reply === undefined ? undefined : storeReply(document, reply);
 }
 
-export async function refresh(document: DocumentRecord): Promise<DocumentRecord> {
+export async function refreshDocument(document: DocumentRecord): Promise<DocumentRecord> {
   if (!mayHaveArrived(document)) return document;
   const known = await requestStatus(document);
   if (known) return known;

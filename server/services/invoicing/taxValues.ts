@@ -1,4 +1,4 @@
-import { recordOf } from '../../utils/input.ts';
+import { asJsonRecord } from '../../utils/input.ts';
 
 export type Environment = 'HABILITATION' | 'PRODUCTION';
 
@@ -12,7 +12,7 @@ export function normalizeEnvironment(value: unknown): Environment {
 export function extractMunicipalityCode(value: unknown): string | undefined {
   if (!value) return undefined;
   if (typeof value !== 'object') return beforeDash(value);
-  const { code, display, id } = recordOf(value);
+  const { code, display, id } = asJsonRecord(value);
   if (code) return String(code);
   return display ? beforeDash(display) : textOf(id);
 }

@@ -1,14 +1,14 @@
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { readText, recordOf } from '../../utils/input.ts';
+import { asJsonRecord, readText } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { requireUnderstood } from './billingClient.ts';
-import { serve } from './documentList.ts';
+import { requireDocument } from './documentChecks.ts';
+import { findServedDocument } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
-import { requireDocument } from './documents.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
-import { record } from './outcomes.ts';
-import { stateOfFirst } from './submission.ts';
+import { storeReply } from './sendingOutcome.ts';
+import { tryRefreshDocument } from './submission.ts';
 
 /** Queries the tax authority's result for a submission, and updates its document if it belongs to the company. */
 export async function validateZipKey(companyId: number, zipKey: unknown, documentId: unknown) {
@@ -17,16 +17,16 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
   await refreshDocumentsWithoutKey(companyId);
   const document = await findDocumentOfZipKey(companyId, key, documentId);
   const reply = await invoicingChannel().findZipKeyState(await getCompany(companyId), key);
-  const { data } = recordOf(reply);
-  const answer = recordOf(recordOf(data).response ?? data ?? reply);
+  const { data } = asJsonRecord(reply);
+  const answer = asJsonRecord(asJsonRecord(data).response ?? data ?? reply);
   const { is_valid, status_description, status_message } = answer;
   requireUnderstood(reply, is_valid, status_description, status_message);
   const response = { is_valid: String(is_valid).toLowerCase(), status_description, status_message };
   if (!document) return { response };
   const isAccepted = response.is_valid === 'true';
-  const told = await record(document, { ...answer, status: isAccepted ? 'ACCEPTED' : document.status });
+  const told = await storeReply(document, { ...answer, status: isAccepted ? 'ACCEPTED' : document.status });
   // A negative result may only mean "not processed yet", so the document's own status decides.
-  return { response, document: await serve(isAccepted ? told : await stateOfFirst(told)) };
+  return { response, document: await findServedDocument(isAccepted ? told : await tryRefreshDocument(told)) };
 }
 
 const MAX_REFRESHED = 5;
@@ -48,7 +48,7 @@ async function refreshDocumentsWithoutKey(company_id: number) {
     order: { dian_document_id: 'desc' },
     limit: MAX_REFRESHED,
   });
-  await Promise.all(lost.map(stateOfFirst));
+  await Promise.all(lost.map(tryRefreshDocument));
 }
 
 /**

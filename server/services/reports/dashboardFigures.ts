@@ -3,10 +3,10 @@ import { db } from '../../lib/database.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { businessDay, formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getSalesByCashier } from './cashierSales.ts';
-import { getSalesByPaymentMethod } from './receivedMoney.ts';
-import type { Report } from './reportSales.ts';
+import { getSalesByPaymentMethod } from './paymentMethodSales.ts';
+import type { Report } from './reportSql.ts';
+import { findSalesTotals, findTopProducts, sumSalesTotals } from './salesTotals.ts';
 import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
-import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
 /** Payments and sales of a register session on all its days, which may extend beyond the period of the report. */
 export async function getShiftStats(report: Report, session_id: number) {
@@ -17,7 +17,7 @@ export async function getShiftStats(report: Report, session_id: number) {
   const ofShift = { ...report, sessionId: session_id, period: { ...report.period, ...days } };
   const [shiftSalesByPaymentMethod, sold] = await Promise.all([
     getSalesByPaymentMethod(ofShift),
-    findSold(ofShift),
+    findSalesTotals(ofShift),
   ]);
   return { shiftSalesByPaymentMethod, shiftSalesByCashier: await getSalesByCashier(sold) };
 }
@@ -31,7 +31,7 @@ export async function getAdminStats(report: Report, sessionId: number) {
     await Promise.all([
       countRecords(report.companyId),
       countOpenShifts(report),
-      findSold(report),
+      findSalesTotals(report),
       getSalesByPaymentMethod(report),
       findTopProducts(report),
       getShiftTimeline(report),
@@ -44,9 +44,9 @@ export async function getAdminStats(report: Report, sessionId: number) {
     return { ...shift, total_profit: roundMoney(profit) };
   });
   const { type, startDate, endDate, selectedDate } = report.period;
-  const { salesAmount, profit: profitAmount } = addUp(sold);
+  const { salesAmount, profit: profitAmount } = sumSalesTotals(sold);
   const salesByDay = [...Map.groupBy(sold, row => row.day)]
-    .map(([day, rows]) => ({ day, ...addUp(rows) }))
+    .map(([day, rows]) => ({ day, ...sumSalesTotals(rows) }))
     .toSorted((a, b) => (a.day < b.day ? -1 : 1));
   const salesByCashier = await getSalesByCashier(sold);
   return {

@@ -24,7 +24,7 @@ export const readScope = (query: Record<string, unknown>): ReportScope => ({
 });
 
 /** SQL condition for the scope, beginning with AND. Empty lists add nothing, not even their parameters. */
-export function inScope(scope: ReportScope, table: 'sales' | 'sessions'): string {
+export function scopeSql(scope: ReportScope, table: 'sales' | 'sessions'): string {
   const places = [
     scope.locationIds.length > 0 && `${table}.location_id IN (:locationIds)`,
     scope.singleTerminalIds.length > 0 && `${table}.terminal_id IN (:singleTerminalIds)`,
@@ -34,5 +34,5 @@ export function inScope(scope: ReportScope, table: 'sales' | 'sessions'): string
 }
 
 /** Table and condition for the register sessions in the scope. */
-export const shiftsAt = (scope: ReportScope) =>
-  `pos_register_sessions AS sessions WHERE sessions.company_id = :companyId${inScope(scope, 'sessions')}`;
+export const sessionsInScopeSql = (scope: ReportScope) =>
+  `pos_register_sessions AS sessions WHERE sessions.company_id = :companyId${scopeSql(scope, 'sessions')}`;

@@ -5,15 +5,15 @@ import { businessInstant } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
 import { type Page, pageInfo, readPage } from '../../utils/pagination.ts';
 import { parsePeriod } from './reportPeriod.ts';
-import { boundsOf, duringDays } from './reportSales.ts';
-import { inScope, type ReportScope } from './reportScope.ts';
+import { type ReportScope, scopeSql } from './reportScope.ts';
+import { periodBounds, soldBetweenSql } from './reportSql.ts';
 import {
   applySellingAdvancedFilters,
-  type Narrowing,
-  ofProducts,
+  ofProductsSql,
   parseAdvancedFilters,
-  searchLines,
-} from './sellingRules.ts';
+  type SqlFilter,
+  searchFilter,
+} from './sellingFilters.ts';
 
 type Query = Record<string, unknown>;
 
@@ -29,13 +29,13 @@ export async function getSellingReport(companyId: number, scope: ReportScope, qu
 }
 
 /** Combines all filters of the request. */
-async function readFilter(companyId: number, scope: ReportScope, query: Query): Promise<Narrowing> {
+async function readFilter(companyId: number, scope: ReportScope, query: Query): Promise<SqlFilter> {
   const month = readText(query.month);
   const search = readText(query.search);
-  const parts: Narrowing[] = [
-    { sql: inScope(scope, 'sales'), values: { companyId, ...scope } },
+  const parts: SqlFilter[] = [
+    { sql: scopeSql(scope, 'sales'), values: { companyId, ...scope } },
     ...(month ? [monthFilter(month)] : []),
-    ...(search ? [await searchLines(companyId, search)] : []),
+    ...(search ? [await searchFilter(companyId, search)] : []),
     ...applySellingAdvancedFilters(parseAdvancedFilters(query.advanced_filters)),
   ];
   return {
@@ -44,26 +44,26 @@ async function readFilter(companyId: number, scope: ReportScope, query: Query): 
   };
 }
 
-const monthFilter = (month: string): Narrowing => ({
-  sql: ` AND ${duringDays()}`,
-  values: boundsOf(parsePeriod({ type: 'month', month })),
+const monthFilter = (month: string): SqlFilter => ({
+  sql: ` AND ${soldBetweenSql()}`,
+  values: periodBounds(parsePeriod({ type: 'month', month })),
 });
 
 /**
  * Tables and condition for the lines. The join order is fixed: sales first, so that the index of the sort order finds
  * the lines of a page. The products of the company are checked last, for the remaining lines only.
  */
-const filteredLinesSql = ({ sql }: Narrowing) =>
+const filteredLinesSql = ({ sql }: SqlFilter) =>
   `pos_sales AS sales ${db.sql.thenJoin} pos_sale_items AS items ON items.sale_id = sales.sale_id
-   WHERE sales.company_id = :companyId${sql} AND ${ofProducts()}`;
+   WHERE sales.company_id = :companyId${sql} AND ${ofProductsSql()}`;
 
 /** All lines of a company. Joined through the products, because counting through a million sales is slow. */
 const allLinesSql = `products ${db.sql.thenJoin} pos_sale_items AS items ON items.product_id = products.product_id
   WHERE products.company_id = :companyId`;
 
-async function countLines(wanted: Narrowing): Promise<number> {
+async function countLines(wanted: SqlFilter): Promise<number> {
   const lines = wanted.sql ? filteredLinesSql(wanted) : allLinesSql;
-  const [row] = await db.lists(`SELECT COUNT(*) FROM ${lines}`, wanted.values);
+  const [row] = await db.selectArrays(`SELECT COUNT(*) FROM ${lines}`, wanted.values);
   return Number(row?.[0]);
 }
 
@@ -81,7 +81,7 @@ const MAX_SORTED_LINES = 100_000;
 
 /** Keys of the lines on a page. Lines of the same sale keep their order. */
 async function findPage(
-  wanted: Narrowing,
+  wanted: SqlFilter,
   { column, isDescending }: ReturnType<typeof readOrder>,
   { page, limit }: Page,
   total: number,
@@ -97,7 +97,7 @@ async function findPage(
   // lines of all sales.
   const isSorted = db.dialect === 'sqlite' || total <= MAX_SORTED_LINES;
   const ofLines = isSorted ? `, items.item_id ${isFromEnd ? 'DESC' : 'ASC'}` : '';
-  const rows = await db.lists(
+  const rows = await db.selectArrays(
     `SELECT items.item_id FROM ${filteredLinesSql(wanted)}
      ORDER BY sales.${column} ${way}, sales.sale_id ${way}${ofLines} LIMIT :size OFFSET :skipped`,
     { ...wanted.values, size, skipped: isFromEnd ? remaining : offset },

@@ -5,7 +5,7 @@ import { conditionOf } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { Product, productsOf } from '../../model/catalog/product.ts';
+import { Product, productsCondition } from '../../model/catalog/product.ts';
 import { notDeleted } from '../deletedRecords.ts';
 
 const LOCATION = { columns: ['location_id', 'name', 'address', 'phone'] } as const;
@@ -22,13 +22,13 @@ const stockCondition = (company_id: number, locationIds: readonly number[]) =>
   conditionOf(Inventory, {
     location_id: locationIds.length > 0 ? locationIds : undefined,
     'location.company_id': company_id,
-    'product.and': [productsOf(company_id)],
+    'product.and': [productsCondition(company_id)],
   });
 
 /** Stock that is critical or used up. */
 export async function getCriticalStockLevels(companyId: number, locationIds: readonly number[]) {
   const { sql, values } = stockCondition(companyId, locationIds);
-  const keys = await db.lists(
+  const keys = await db.selectArrays(
     `SELECT inventory_id FROM inventory
      WHERE COALESCE(quantity, 0) - COALESCE(reserved_quantity, 0) < ${CRITICAL_QUANTITY} AND ${sql}
      ORDER BY location_id, product_id`,
@@ -81,7 +81,7 @@ export async function getZeroQuantityAlerts(company_id: number, locationIds: rea
       ...LOCATION,
       order: { name: 'asc' },
     }),
-    Product.findAll({ where: productsOf(company_id), ...PRODUCT, order: { product_id: 'asc' } }),
+    Product.findAll({ where: productsCondition(company_id), ...PRODUCT, order: { product_id: 'asc' } }),
     Inventory.findAll({ where: { location_id, 'location.company_id': company_id } }),
   ]);
   if (locations.length * products.length > MAX_ALERTS) throw new TooLongError();

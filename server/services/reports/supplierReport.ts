@@ -3,7 +3,7 @@ import { db } from '../../lib/database.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { SupplierProduct } from '../../model/catalog/supplierProduct.ts';
 import { businessDateTimeSql, businessInstant } from '../../utils/businessTime.ts';
-import { LINE_UNITS } from './reportSales.ts';
+import { lineUnitsSql } from './reportSql.ts';
 
 /** Supplied quantity of each product by supplier and location: the stock plus the quantity sold. */
 export async function getSupplierSupplyAnalysis(company_id: number, locationIds: readonly number[]) {
@@ -60,7 +60,7 @@ const findSupplies = (companyId: number, locationIds: readonly number[]) =>
          last_updated AS seen_at
        FROM inventory WHERE product_id IN (${suppliedProductsSql}) AND location_id IN (:locationIds)
        UNION ALL
-       SELECT items.product_id, sales.location_id, SUM(${LINE_UNITS}), MAX(sales.sale_date)
+       SELECT items.product_id, sales.location_id, SUM(${lineUnitsSql}), MAX(sales.sale_date)
        FROM pos_sale_items AS items JOIN pos_sales AS sales ON sales.sale_id = items.sale_id
        WHERE items.product_id IN (${suppliedProductsSql}) AND sales.company_id = :companyId
          AND sales.status = 'COMPLETED' AND sales.payment_status = 'PAID' AND sales.location_id IN (:locationIds)

@@ -1,31 +1,36 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import { asWritten, difference } from '../../../shared/money.ts';
+import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { type JsonRecord, readKey, readNumber, readText, writtenText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText, trimmedText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { collectPayments, type SalePayment, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
-import { refusing } from '../refuse.ts';
+import {
+  readValidatedPayments,
+  type SalePayment,
+  sumOf,
+  validatePaymentMethods,
+} from '../cash/salePayments.ts';
+import { withHttpErrors } from '../rethrowAsHttpError.ts';
 import { findSaleRegister, REGISTER_CLOSED } from '../terminals/saleRegister.ts';
 import {
+  assignInvoiceNumber,
   draftSale,
-  numberSale,
   type PaymentStatus,
   type SaleForm,
   type SaleStatus,
   storeSale,
 } from './posSaleService.ts';
-import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
+import { closePaidAccount, findOrCreateSaleAccount } from './saleAccountService.ts';
 import { getSaleById } from './saleReading.ts';
 
 /** Creates a sale whose payments must equal the total, and returns it as the API serves it. */
 export async function createSale(form: SaleForm, seller: RequestUser) {
-  const { sale } = await createCashSale(form, seller, collectPayments);
+  const { sale } = await createCashSale(form, seller, readValidatedPayments);
   return getSaleById(sale.sale_id, seller.company_id);
 }
 
 /** Creates a sale at the counter and books its payments into the open register of the terminal. */
-export const createCashSale = refusing(
+export const createCashSale = withHttpErrors(
   async (form: SaleForm, seller: RequestUser, collect: typeof collectCashPayments = collectCashPayments) => {
     const cashier_id = form.cashier_id || seller.user_id;
     const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);
@@ -33,7 +38,7 @@ export const createCashSale = refusing(
     const session = await findSaleRegister(draft, form.register_session_id, seller);
     // A terminal takes no payments while its register is closed.
     if (isPaid && draft.terminal_id && !session) throw new HttpError(400, REGISTER_CLOSED);
-    const account = await findSaleAccount(form, seller);
+    const account = await findOrCreateSaleAccount(form, seller);
     const links = {
       account_id: account?.account_id ?? null,
       register_session_id: session?.session_id ?? null,
@@ -41,7 +46,7 @@ export const createCashSale = refusing(
     const payments = isPaid ? await collect(form, draft.total_amount, seller.company_id) : [];
     const sale = await storeSale({ ...draft, ...links }, payments, seller);
     if (account && form.close_account === true) await closePaidAccount(account, seller);
-    await numberSale(sale);
+    await assignInvoiceNumber(sale);
     return { sale: { ...sale, ...links }, ...links, payments };
   },
 );
@@ -65,7 +70,7 @@ export function readPayments({ payments, payment_method_id }: JsonRecord, due: n
     const method = readKey(form.payment_method_id);
     const amount = readNumber(form.amount) ?? 0;
     if (!method || amount <= 0) return [];
-    const notes = writtenText(form.notes) || writtenText(form.note) || null;
+    const notes = trimmedText(form.notes) || trimmedText(form.note) || null;
     return [{ payment_method_id: method, amount: roundMoney(amount), notes }];
   });
   const main = readKey(payment_method_id);
@@ -78,7 +83,7 @@ export function readPayments({ payments, payment_method_id }: JsonRecord, due: n
 /** Accepts payments above the total as they were sent, and refuses those below it. */
 async function collectCashPayments(form: JsonRecord, total: number, companyId: number) {
   const currency = await findCurrency(companyId);
-  const payments = readPayments(form, asWritten(total, currency));
+  const payments = readPayments(form, roundToCurrency(total, currency));
   if (payments.length === 0 && !readKey(form.payment_method_id)) {
     throw new HttpError(400, 'At least one payment is required');
   }

@@ -5,14 +5,14 @@ import { containing } from '../../lib/model/conditions.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
 import { findCurrency } from '../access/companyService.ts';
-import { findReceived } from './receivedPayments.ts';
-import { DEBT, ON_CREDIT, RECEIVED } from './saleDebts.ts';
+import { findReceivedPayments } from './receivedPayments.ts';
+import { debtSql, onCreditSql, receivedAmountSql } from './saleDebts.ts';
 
 /** Query for sales with outstanding debt. */
 const owedSalesSql = `SELECT unpaid.* FROM (
     SELECT COALESCE(sales.client_id, 0) AS client_id, sales.invoice_number,
-      ${DEBT} AS balance
-    FROM pos_sales AS sales WHERE sales.company_id = :companyId AND ${ON_CREDIT}
+      ${debtSql} AS balance
+    FROM pos_sales AS sales WHERE sales.company_id = :companyId AND ${onCreditSql}
   ) AS unpaid WHERE unpaid.balance > 0`;
 
 /** Parameters of all statements below that depend on the company. */
@@ -106,7 +106,7 @@ async function findSales(where: string, values: Record<string, number>) {
     `SELECT sales.sale_id, sales.invoice_number, sales.sale_date, sales.client_id, clients.name AS client_name,
        CASE WHEN terminals.deleted_at IS NULL THEN terminals.terminal_id END AS terminal_id,
        terminals.terminal_name, sales.total_amount, sales.status, sales.payment_status,
-       ${RECEIVED} AS paid, ${DEBT} AS balance
+       ${receivedAmountSql} AS paid, ${debtSql} AS balance
      FROM pos_sales AS sales
      LEFT JOIN clients ON clients.client_id = sales.client_id
      LEFT JOIN pos_terminals AS terminals ON terminals.terminal_id = sales.terminal_id
@@ -114,7 +114,7 @@ async function findSales(where: string, values: Record<string, number>) {
     values,
   );
   const paidIds = sales.filter(({ paid }) => paid > 0).map(({ sale_id }) => sale_id);
-  const received = Map.groupBy(await findReceived(paidIds), ({ sale_id }) => sale_id);
+  const received = Map.groupBy(await findReceivedPayments(paidIds), ({ sale_id }) => sale_id);
   return sales.map(sale => ({
     ...sale,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
@@ -134,7 +134,7 @@ const ofClientSql = (clientId: number) =>
 /** Unpaid sales of a client, the oldest first. */
 export async function listOpenCredits(companyId: number, clientId: number) {
   const sales = await findSales(
-    `sales.company_id = :companyId AND ${ON_CREDIT} AND ${ofClientSql(clientId)}
+    `sales.company_id = :companyId AND ${onCreditSql} AND ${ofClientSql(clientId)}
      ORDER BY sales.sale_date, sales.sale_id`,
     { ...(await findParameters(companyId)), clientId },
   );

@@ -9,7 +9,7 @@ import { type JsonRecord, readKey, readNumber } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { type SalePayment as Payment, sumOf } from '../cash/salePayments.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findCompanyRecord } from '../companyRecords.ts';
 import { readPayments } from './cashSaleService.ts';
 import { listOpenCredits } from './creditAccounts.ts';
 import { type DebtPayment, lockDebts, payDebts, requireOpenRegister } from './debtPayments.ts';
@@ -29,9 +29,9 @@ async function balanceOf(sale: Sale) {
  * Refuses a payment for a sale on credit without outstanding debt, and marks the sale as paid. Call it outside the
  * transaction of the request, whose rollback would undo the mark.
  */
-export async function refuseCoveredSale(saleId: unknown, companyId: number): Promise<void> {
+export async function refuseSaleWithoutDebt(saleId: unknown, companyId: number): Promise<void> {
   const isCovered = await db.transaction(async () => {
-    const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
+    const sale = await findCompanyRecord(PosSale, saleId, companyId, { lock: true });
     if (!sale || !isOnCredit(sale) || (await balanceOf(sale)).outstanding > 0) return false;
     await sale.save(SETTLED);
     return true;
@@ -103,7 +103,7 @@ export async function settleClient(
 
 async function lockCreditSale(saleId: unknown, companyId: number) {
   if (!readKey(saleId)) throw new HttpError(400, 'ID de venta requerido');
-  const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
+  const sale = await findCompanyRecord(PosSale, saleId, companyId, { lock: true });
   if (!sale) throw new HttpError(400, 'Cuenta fiada no encontrada');
   if (!isOnCredit(sale)) throw new HttpError(400, 'Esta cuenta ya fue liquidada o no está pendiente');
   return sale;

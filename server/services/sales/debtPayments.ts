@@ -3,10 +3,10 @@ import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
-import { type SalePayment, storePayments } from '../cash/salePayments.ts';
+import { insertPaymentsOfSales, type SalePayment } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
-import { ensureTerminalAccess } from '../terminals/rightAt.ts';
+import { ensureTerminalAccess } from '../terminals/placeRights.ts';
 import { SETTLED } from './saleDebts.ts';
 
 /** Part of a payment that goes to one sale on credit. */
@@ -50,7 +50,7 @@ export async function payDebts(
   { session_id, terminal_id }: Awaited<ReturnType<typeof requireOpenRegister>>,
   seller: RequestUser,
 ): Promise<void> {
-  await storePayments(await receiveInSession(session_id, payments));
+  await insertPaymentsOfSales(await receiveInSession(session_id, payments));
   const payment_method_id = payments[0]?.payment_method_id;
   const keys = [...new Set(payments.map(({ sale_id }) => sale_id))];
   for (let from = 0; from < keys.length; from += MAX_KEYS) {

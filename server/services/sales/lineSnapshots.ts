@@ -16,7 +16,11 @@ type Snapshot = Pick<
  * Finds the stored line that a requested line repeats. A request that names a missing line is refused: another user has
  * changed the sale since, and that change would be overwritten.
  */
-export function findSold(line: RequestedLine, soldLines: readonly SoldLine[], itemId: number | undefined) {
+export function findSoldLine(
+  line: RequestedLine,
+  soldLines: readonly SoldLine[],
+  itemId: number | undefined,
+) {
   const { product_id, presentation_id, presentation_equivalence_units: units, unit_price } = line;
   const isNamed = (sold: SoldLine) => sold.item_id === itemId;
   if (itemId && !soldLines.some(isNamed))
@@ -30,7 +34,7 @@ export function findSold(line: RequestedLine, soldLines: readonly SoldLine[], it
   return alike.find(isNamed) ?? alike.find(sold => sold.unit_price === unit_price) ?? alike[0];
 }
 
-export const fromCatalog = (presentation: Presentation | undefined): Snapshot | undefined =>
+export const snapshotFromCatalog = (presentation: Presentation | undefined): Snapshot | undefined =>
   presentation && {
     presentation_name: presentation.name,
     presentation_equivalence_units: presentation.equivalence_units || null,

@@ -4,10 +4,10 @@ import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import type { JsonRecord } from '../../utils/input.ts';
 import { findLocationKeys } from '../catalog/stockService.ts';
-import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
+import { deleteOrSoftDelete, notDeleted } from '../deletedRecords.ts';
 import { findListPage } from '../listPage.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from '../terminals/openSessionGuard.ts';
 
 /** A page of the company's payment methods. */
@@ -22,7 +22,7 @@ export function listPaymentMethods(companyId: number, query: JsonRecord) {
 }
 
 /** Active payment methods for selection lists, or the inactive ones if the query asks for them. */
-export function listAllPaymentMethods(companyId: number, is_active: unknown = 'true') {
+export function getPaymentMethodsForDropdown(companyId: number, is_active: unknown = 'true') {
   return PaymentMethod.findAll({
     where: { company_id: companyId, is_active: is_active === 'true', ...notDeleted(PaymentMethod) },
     columns: ['payment_method_id', 'name', 'type', 'is_active'],
@@ -31,14 +31,14 @@ export function listAllPaymentMethods(companyId: number, is_active: unknown = 't
 }
 
 export async function getPaymentMethod(companyId: number, id: unknown) {
-  const method = await findOwn(PaymentMethod, id, companyId, { include: WITH_COMPANY });
+  const method = await findCompanyRecord(PaymentMethod, id, companyId, { include: WITH_COMPANY });
   return requireFound(method, 'Payment method not found');
 }
 
 export function createPaymentMethod(companyId: number, { name, type, is_active }: JsonRecord) {
   if (!name || !type) throw new HttpError(400, 'Company ID, name, and type are required');
   const values = { company_id: companyId, name, type, is_active: is_active ?? true };
-  return PaymentMethod.create(values as Parameters<typeof PaymentMethod.create>[0]).catch(refuse);
+  return PaymentMethod.create(values as Parameters<typeof PaymentMethod.create>[0]).catch(rethrowAsHttpError);
 }
 
 export async function updatePaymentMethod(
@@ -48,13 +48,13 @@ export async function updatePaymentMethod(
 ) {
   const record = await lockUnused(id, companyId, 'modificar este método de pago');
   const changes = { name, type, is_active };
-  await record.save(changes as object).catch(refuse);
+  await record.save(changes as object).catch(rethrowAsHttpError);
   return { record, changes };
 }
 
 export async function deletePaymentMethod(companyId: number, id: unknown) {
   const method = await lockUnused(id, companyId, 'eliminar este método de pago');
-  await deleteUnlessNamed(PaymentMethod, method.payment_method_id, companyId);
+  await deleteOrSoftDelete(PaymentMethod, method.payment_method_id, companyId);
   return method;
 }
 
@@ -69,7 +69,7 @@ async function lockUnused(id: unknown, companyId: number, action: string) {
     order: { terminal_id: 'asc' },
     lock: true,
   });
-  const method = await findOwn(PaymentMethod, id, companyId, { lock: true });
+  const method = await findCompanyRecord(PaymentMethod, id, companyId, { lock: true });
   if (!method) throw new HttpError(404, 'Payment method not found');
   await assertPaymentMethodNotUsedByOpenSession(method.payment_method_id, companyId, action);
   return method;

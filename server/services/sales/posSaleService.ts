@@ -17,13 +17,18 @@ import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
 import { insertPayments, type SalePayment } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
-import { takeDayNumber } from '../documentNumberService.ts';
-import { requireClient, requireOwn } from '../ownRecords.ts';
-import { placeOfSale, requireRightAt } from '../terminals/rightAt.ts';
-import { LEND, type Place, requireMayCancel, requireTerminalAt } from '../terminals/saleRights.ts';
-import { isOnCredit, settledIf } from './saleDebts.ts';
-import { buildSaleItemsData, findRestored, readAmount, type SaleLine } from './saleLines.ts';
-import { findShelves, moveGoods, planMovements, validateStock } from './saleStock.ts';
+import { requireClient, requireCompanyRecord } from '../companyRecords.ts';
+import { takeDocumentNumber } from '../documentNumberService.ts';
+import { placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
+import {
+  type Place,
+  requireMayCancel,
+  requireTerminalAtLocation,
+  SELL_ON_CREDIT,
+} from '../terminals/saleRights.ts';
+import { isOnCredit, settledStatusIfPaid } from './saleDebts.ts';
+import { buildSaleItemsData, findCancelledLines, readAmount, type SaleLine } from './saleLines.ts';
+import { applyStockMovements, findStockLevels, planStockMovements, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
 export type PaymentStatus = 'PAID' | 'PENDING';
@@ -41,12 +46,16 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
   const place = await requireSalePlace(form, company_id);
   if (status === 'CANCELLED') requireMayCancel(seller);
   // The terminal may have moved to another location since the screen was loaded.
-  await requireTerminalAt(place, seller);
-  await requireRightAt(placeOfSale(place), isOnCredit({ status, payment_status }) ? LEND : undefined, seller);
-  const restored = await findRestored(company_id, form.saleItems);
+  await requireTerminalAtLocation(place, seller);
+  await requireRightAt(
+    placeOfSale(place),
+    isOnCredit({ status, payment_status }) ? SELL_ON_CREDIT : undefined,
+    seller,
+  );
+  const restored = await findCancelledLines(company_id, form.saleItems);
   const { lines, products } = await buildSaleItemsData(company_id, form.saleItems, restored, []);
-  const movements = planMovements('OUT', { ...place, status, saleItems: lines }, products);
-  validateStock(movements, await findShelves(products), products);
+  const movements = planStockMovements('OUT', { ...place, status, saleItems: lines }, products);
+  validateStock(movements, await findStockLevels(products), products);
   return {
     ...place,
     ...calculateSaleTotals(lines, form),
@@ -79,15 +88,19 @@ export async function storeSale(
   const received = session ? await receiveInSession(session, payments) : payments;
   const sale = await PosSale.create({
     ...columns,
-    ...(isOnCredit(columns) && settledIf(columns, 0, await findCurrency(columns.company_id))),
+    ...(isOnCredit(columns) && settledStatusIfPaid(columns, 0, await findCurrency(columns.company_id))),
     invoice_number: `${PROVISIONAL_PREFIX}${randomUUID()}`,
     payment_method_id: payments[0]?.payment_method_id ?? null,
   });
   const { sale_id, sale_date } = sale;
-  await insertLines(sale_id, lines);
+  await insertSaleLines(sale_id, lines);
   await insertPayments(sale_id, received);
   const { user_id: created_by } = seller;
-  await moveGoods(movements, products, { reference_id: sale_id, created_by, created_at: sale_date });
+  await applyStockMovements(movements, products, {
+    reference_id: sale_id,
+    created_by,
+    created_at: sale_date,
+  });
   if (session && terminal_id && payments.length > 0) {
     await db.afterCommit(() => recordOperationalSaleDistribution([sale_id], terminal_id, seller));
   }
@@ -98,8 +111,8 @@ export async function storeSale(
  * Assigns the invoice number, such as "POS-20260310-0007". All companies share the sequence of a business day. Other
  * sales wait for the next number until the transaction ends, so call this last.
  */
-export async function numberSale(sale: RecordOf<typeof PosSale>): Promise<void> {
-  await sale.save({ invoice_number: await takeDayNumber('POS', NUMBER_COLUMN) });
+export async function assignInvoiceNumber(sale: RecordOf<typeof PosSale>): Promise<void> {
+  await sale.save({ invoice_number: await takeDocumentNumber('POS', NUMBER_COLUMN) });
 }
 
 /**
@@ -109,7 +122,7 @@ const PROVISIONAL_PREFIX = 'POS~';
 
 const NUMBER_COLUMN = { table: 'pos_sales', column: 'invoice_number' };
 
-export function insertLines(sale_id: number, lines: readonly SaleLine[]): Promise<void> {
+export function insertSaleLines(sale_id: number, lines: readonly SaleLine[]): Promise<void> {
   return PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));
 }
 
@@ -135,7 +148,7 @@ export async function requireSalePlace(
     return key as number;
   };
   const among = (model: AnyModel, refusal: string) => (key: unknown) =>
-    requireOwn(model, key, companyId, refusal);
+    requireCompanyRecord(model, key, companyId, refusal);
   const client = (key: unknown) => requireClient(key, companyId);
   const terminal = among(PosTerminal, 'POS terminal not found');
   return {

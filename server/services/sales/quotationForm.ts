@@ -3,7 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
-import { requireClient } from '../ownRecords.ts';
+import { requireClient } from '../companyRecords.ts';
 import { type QuotationLine, readEmptyAsZero } from './quotationItems.ts';
 
 /** Columns that the form contains. The others are undefined and stay unchanged. */

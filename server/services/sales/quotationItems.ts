@@ -1,6 +1,6 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { Product, productsOf } from '../../model/catalog/product.ts';
+import { Product, productsCondition } from '../../model/catalog/product.ts';
 import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 
@@ -30,7 +30,7 @@ async function findProducts(companyId: number, forms: JsonRecord[]) {
   const keys = forms.flatMap(form => readKey(form.product_id) ?? []);
   if (keys.length === 0) throw new HttpError(400, 'Selecciona productos o servicios válidos');
   const found = await Product.findAll({
-    where: { ...productsOf(companyId), product_id: keys },
+    where: { ...productsCondition(companyId), product_id: keys },
     columns: ['product_id', 'name', 'selling_price'],
   });
   return new Map(found.map(product => [product.product_id, product]));

@@ -2,7 +2,7 @@ import { containing } from '../../lib/model/conditions.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { readKey } from '../../utils/input.ts';
 import { pageInfo, readPage } from '../../utils/pagination.ts';
-import { requireFound } from '../ownRecords.ts';
+import { requireFound } from '../companyRecords.ts';
 import { readStatus } from './quotationForm.ts';
 
 const RELATED = {
@@ -28,14 +28,14 @@ const RELATED = {
   },
 } as const;
 
-export const NO_QUOTATION = 'Cotización no encontrada';
+export const QUOTATION_NOT_FOUND = 'Cotización no encontrada';
 
 const findQuotation = (where: { quotation_id: number; company_id: number }) =>
   Quotation.findOne({ where, include: RELATED });
 
 export async function getQuotation(id: unknown, companyId: number) {
   const where = { quotation_id: readKey(id) ?? 0, company_id: companyId };
-  const quotation = requireFound(await findQuotation(where), NO_QUOTATION);
+  const quotation = requireFound(await findQuotation(where), QUOTATION_NOT_FOUND);
   const items = quotation.items.map(item => Object.assign(item, { is_gone: isGone(item) }));
   const { client_id, client } = quotation;
   const is_client_gone = client_id !== null && client?.deleted_at !== null;

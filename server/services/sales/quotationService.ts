@@ -1,40 +1,42 @@
-import { amountsBesideLines } from '../../../shared/amounts.ts';
+import { saleLevelAmounts } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import type { JsonRecord } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { takeDayNumber } from '../documentNumberService.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
-import { refusing } from '../refuse.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
+import { takeDocumentNumber } from '../documentNumberService.ts';
+import { withHttpErrors } from '../rethrowAsHttpError.ts';
 import { getTerminalsForDropdown } from '../terminals/posTerminalService.ts';
 import { createCashSale } from './cashSaleService.ts';
 import { draftSale, type SaleForm } from './posSaleService.ts';
 import { calculateTotals, changedTotals, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
-import { getQuotation, NO_QUOTATION } from './quotationReading.ts';
+import { getQuotation, QUOTATION_NOT_FOUND } from './quotationReading.ts';
 
-export const createQuotation = refusing(async (form: JsonRecord, { company_id, user_id }: RequestUser) => {
-  const columns = await readColumns(form, company_id);
-  const lines = await buildItems(company_id, form.items);
-  const { quotation_id } = await Quotation.create({
-    ...columns,
-    ...calculateTotals(lines, form),
-    company_id,
-    quotation_number: await generateQuotationNumber(company_id),
-    created_by: user_id,
-  });
-  await insertQuotationLines(quotation_id, lines);
-  return getQuotation(quotation_id, company_id);
-});
+export const createQuotation = withHttpErrors(
+  async (form: JsonRecord, { company_id, user_id }: RequestUser) => {
+    const columns = await readColumns(form, company_id);
+    const lines = await buildItems(company_id, form.items);
+    const { quotation_id } = await Quotation.create({
+      ...columns,
+      ...calculateTotals(lines, form),
+      company_id,
+      quotation_number: await generateQuotationNumber(company_id),
+      created_by: user_id,
+    });
+    await insertQuotationLines(quotation_id, lines);
+    return getQuotation(quotation_id, company_id);
+  },
+);
 
 /** Quotation number such as "COT-20260310-0007". Each company has its own sequence per business day. */
 const generateQuotationNumber = (companyId: number) =>
-  takeDayNumber('COT', { table: 'quotations', column: 'quotation_number', companyId });
+  takeDocumentNumber('COT', { table: 'quotations', column: 'quotation_number', companyId });
 
 /** Updates the columns that the form contains. A list of lines replaces all lines. */
-export const updateQuotation = refusing(async (id: unknown, form: JsonRecord, companyId: number) => {
+export const updateQuotation = withHttpErrors(async (id: unknown, form: JsonRecord, companyId: number) => {
   const quotation = await lockOpenQuotation(id, companyId, 'No se puede editar una cotización convertida');
   const { quotation_id } = quotation;
   const columns = await readColumns(form, companyId);
@@ -54,7 +56,7 @@ export async function deleteQuotation(id: unknown, companyId: number): Promise<v
 }
 
 /** Converts a quotation into a sale, once. Payments go into the open register. */
-export const convertToSale = refusing(async (id: unknown, form: SaleForm, seller: RequestUser) => {
+export const convertToSale = withHttpErrors(async (id: unknown, form: SaleForm, seller: RequestUser) => {
   const quotation = await lockOpenQuotation(id, seller.company_id, 'La cotización ya fue convertida');
   if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
@@ -69,8 +71,11 @@ const MAX_TERMINALS = 50;
  * First terminal at which the seller can sell the quotation unchanged on credit: rights and stock are sufficient. Null
  * if there is none.
  */
-export async function findPlaceToLend(id: unknown, seller: RequestUser) {
-  const quotation = requireFound(await findOwn(Quotation, id, seller.company_id), NO_QUOTATION);
+export async function findTerminalForCreditSale(id: unknown, seller: RequestUser) {
+  const quotation = requireFound(
+    await findCompanyRecord(Quotation, id, seller.company_id),
+    QUOTATION_NOT_FOUND,
+  );
   const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, seller);
   const creditSale = await saleFromQuotation(quotation, {}, seller);
   for (const { location_id, terminal_id } of terminals.slice(0, MAX_TERMINALS)) {
@@ -105,7 +110,7 @@ async function saleFromQuotation(
     terminal_id,
     client_id,
     cashier_id: user_id,
-    ...amountsBesideLines(quotation, lines),
+    ...saleLevelAmounts(quotation, lines),
     payment_status: payment_status || 'PENDING',
     payments,
     payment_method_id,
@@ -120,7 +125,10 @@ async function saleFromQuotation(
  * ends.
  */
 async function lockOpenQuotation(id: unknown, companyId: number, refusal: string) {
-  const quotation = requireFound(await findOwn(Quotation, id, companyId, { lock: true }), NO_QUOTATION);
+  const quotation = requireFound(
+    await findCompanyRecord(Quotation, id, companyId, { lock: true }),
+    QUOTATION_NOT_FOUND,
+  );
   if (quotation.status === 'converted') throw new HttpError(400, refusal);
   return quotation;
 }

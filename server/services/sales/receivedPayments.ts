@@ -2,7 +2,7 @@ import { db } from '../../lib/database.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { SalePayment } from '../../model/cash/salePayment.ts';
-import { ON_CREDIT } from './saleDebts.ts';
+import { onCreditSql } from './saleDebts.ts';
 
 /** Payment that was received for a sale. If a register session took it, it refers to the register that counts it. */
 export interface ReceivedPayment extends Omit<RecordOf<typeof SalePayment>, keyof ModelRecord> {
@@ -20,11 +20,11 @@ export interface ReceivedPayment extends Omit<RecordOf<typeof SalePayment>, keyo
 type Flag = 'is_counted' | 'is_final' | 'is_cycle_over';
 
 /** Payments of the given sales, in the order in which they were stored. */
-export async function findReceived(saleIds: readonly number[]): Promise<ReceivedPayment[]> {
+export async function findReceivedPayments(saleIds: readonly number[]): Promise<ReceivedPayment[]> {
   const rows = await db.select<Omit<ReceivedPayment, Flag> & Record<Flag, number>>(
     `SELECT payments.*, methods.name, methods.type,
        CASE WHEN sessions.status = 'CLOSED' THEN 1 ELSE 0 END AS is_counted,
-       CASE WHEN sessions.status = 'CLOSED' OR (${ON_CREDIT}) THEN 1 ELSE 0 END AS is_final,
+       CASE WHEN sessions.status = 'CLOSED' OR (${onCreditSql}) THEN 1 ELSE 0 END AS is_final,
        CASE WHEN cycles.status = 'CLOSED' THEN 1 ELSE 0 END AS is_cycle_over
      FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
      LEFT JOIN payment_methods AS methods ON methods.payment_method_id = payments.payment_method_id

@@ -8,12 +8,12 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { type JsonRecord, readKey, readText, writtenText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readText, trimmedText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { findCompanyRecord, requireCompanyRecord } from '../companyRecords.ts';
 import { findListPage } from '../listPage.ts';
-import { findOwn, requireOwn } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
-import { placeOfSale, requireRightAt } from '../terminals/rightAt.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
+import { placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
 import { isOnCredit } from './saleDebts.ts';
 
 type Account = RecordOf<typeof SaleAccount>;
@@ -22,9 +22,9 @@ const readStatus = ({ status }: JsonRecord) => readText(status)?.toUpperCase() |
 
 /** Columns that the form contains. Empty texts are ignored. */
 const readColumns = (form: JsonRecord) => ({
-  name: writtenText(form.name) || writtenText(form.account_name) || undefined,
-  reference: writtenText(form.reference) || writtenText(form.account_reference) || undefined,
-  notes: writtenText(form.notes) || undefined,
+  name: trimmedText(form.name) || trimmedText(form.account_name) || undefined,
+  reference: trimmedText(form.reference) || trimmedText(form.account_reference) || undefined,
+  notes: trimmedText(form.notes) || undefined,
   status: readStatus(form),
 });
 
@@ -39,8 +39,8 @@ export function listAccounts(
 
 export async function createAccount(form: JsonRecord, { user_id, company_id }: RequestUser) {
   const { location_id, terminal_id } = form;
-  if (location_id) await requireOwn(Location, location_id, company_id, 'Location not found');
-  if (terminal_id) await requireOwn(PosTerminal, terminal_id, company_id, 'POS terminal not found');
+  if (location_id) await requireCompanyRecord(Location, location_id, company_id, 'Location not found');
+  if (terminal_id) await requireCompanyRecord(PosTerminal, terminal_id, company_id, 'POS terminal not found');
   const { name = 'Cuenta', ...columns } = readColumns(form);
   return SaleAccount.create({
     ...columns,
@@ -49,12 +49,12 @@ export async function createAccount(form: JsonRecord, { user_id, company_id }: R
     location_id: readKey(location_id) ?? 0,
     terminal_id: readKey(terminal_id) ?? null,
     created_by: user_id,
-  }).catch(refuse);
+  }).catch(rethrowAsHttpError);
 }
 
 /** Updates an account of the company; undefined if there is none with this key. */
 export async function updateAccount(id: unknown, form: JsonRecord, seller: RequestUser) {
-  const account = await findOwn(SaleAccount, id, seller.company_id);
+  const account = await findCompanyRecord(SaleAccount, id, seller.company_id);
   // Only open accounts appear in the list of tables, so any other status has the effect of closing.
   if (account && (readStatus(form) ?? 'OPEN') !== 'OPEN') await requireMayClose(account, seller);
   return account && changeAccount(account, form, seller);
@@ -92,14 +92,14 @@ async function changeAccount(account: Account, form: JsonRecord, { user_id }: Re
   const changes = readColumns(form);
   const now = formatBusinessDateTime();
   const closing = changes.status === 'CLOSED' && { closed_by: user_id, closed_at: account.closed_at ?? now };
-  await account.save({ ...changes, ...closing, updated_at: now }).catch(refuse);
+  await account.save({ ...changes, ...closing, updated_at: now }).catch(rethrowAsHttpError);
   return account;
 }
 
 /** Account of a sale: an existing one of the company at the same place, a new one if the form names it, or none. */
-export async function findSaleAccount(form: JsonRecord, seller: RequestUser) {
+export async function findOrCreateSaleAccount(form: JsonRecord, seller: RequestUser) {
   if (form.account_id) {
-    const account = await findOwn(SaleAccount, form.account_id, seller.company_id);
+    const account = await findCompanyRecord(SaleAccount, form.account_id, seller.company_id);
     if (!account) throw new HttpError(400, 'La cuenta no pertenece a la compañía');
     if (form.terminal_id && account.terminal_id !== readKey(form.terminal_id)) {
       throw new HttpError(400, 'La cuenta pertenece a otro punto de venta');

@@ -6,48 +6,48 @@ import { getCompany } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
-import { changeExpected, tieTo } from '../cash/sessionPaymentService.ts';
-import { requireOnlyInvoice } from '../invoicing/documents.ts';
-import { refusing } from '../refuse.ts';
-import { placeOfSale, requireRightAt } from '../terminals/rightAt.ts';
+import { assignRegisterFrom, changeExpectedAmounts } from '../cash/sessionPaymentService.ts';
+import { requireNoOtherInvoice } from '../invoicing/documentChecks.ts';
+import { withHttpErrors } from '../rethrowAsHttpError.ts';
+import { placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
 import { requireMayCancel } from '../terminals/saleRights.ts';
-import { type ChangePlan, planChange, readFacts } from './changePlan.ts';
-import { insertLines } from './posSaleService.ts';
-import { requireChangeable, requireRightToChange } from './saleDifferences.ts';
-import { describeChange } from './saleLog.ts';
+import { describeSaleChange } from './describeSaleChange.ts';
+import { insertSaleLines } from './posSaleService.ts';
+import { planSaleChange, readChangeContext, type SaleChangePlan } from './saleChangePlan.ts';
+import { requireChangeable, requireRightToChange } from './saleChangeRights.ts';
 import { getSaleById } from './saleReading.ts';
-import { moveGoods } from './saleStock.ts';
+import { applyStockMovements } from './saleStock.ts';
+import { readSaleUpdate, type SaleUpdate } from './saleUpdate.ts';
 import { lockSale, type SavedSale } from './savedSale.ts';
-import { readWantedSale, type WantedSale } from './wantedSale.ts';
 
 /**
  * Updates a saved sale with its stock and payments. Returns the sale, and the description of the change for the
  * activity log.
  */
-export const updateSale = refusing(async (saleId: number, update: WantedSale, editor: RequestUser) => {
+export const updateSale = withHttpErrors(async (saleId: number, update: SaleUpdate, editor: RequestUser) => {
   const saved = await lockSale(saleId, editor, update);
   requireUnchangedPayments(saved, update.seen);
   requireChangeable(saved, update);
-  const plan = planChange(await readFacts(saved, update), update);
+  const plan = planSaleChange(await readChangeContext(saved, update), update);
   await requireRightToChange(saved, plan, editor);
   const sale = await storeChange(saved, plan, editor);
-  return { sale, changed: describeChange(saved, sale, plan.products) };
+  return { sale, changed: describeSaleChange(saved, sale, plan.products) };
 });
 
 /** Cancels a sale. Its lines and payments are kept. */
-export const cancelSale = refusing(async (saleId: number, seller: RequestUser) => {
+export const cancelSale = withHttpErrors(async (saleId: number, seller: RequestUser) => {
   const saved = await lockSale(saleId, seller);
   if (saved.sale.status === 'CANCELLED') throw new HttpError(400, 'POS sale is already cancelled');
-  return storeChange(saved, planChange(await readFacts(saved, CANCELLED), CANCELLED), seller);
+  return storeChange(saved, planSaleChange(await readChangeContext(saved, CANCELLED), CANCELLED), seller);
 });
 
-const CANCELLED = readWantedSale({}, { status: 'CANCELLED' });
+const CANCELLED = readSaleUpdate({}, { status: 'CANCELLED' });
 
-export const deleteSale = refusing(async (saleId: number, seller: RequestUser) => {
+export const deleteSale = withHttpErrors(async (saleId: number, seller: RequestUser) => {
   const saved = await lockSale(saleId, seller);
   const { sale, received } = saved;
   // An invoiced sale needs a credit note, which is created from the sale.
-  await requireOnlyInvoice(await getCompany(seller.company_id), saleId);
+  await requireNoOtherInvoice(await getCompany(seller.company_id), saleId);
   // A cancelled sale has already returned its goods and money.
   if (sale.status !== 'CANCELLED') {
     if (sale.payment_status === 'PAID') throw new HttpError(400, 'Cannot delete a completed and paid sale');
@@ -57,9 +57,9 @@ export const deleteSale = refusing(async (saleId: number, seller: RequestUser) =
   if (received.some(money => money.is_counted)) {
     throw new HttpError(400, 'Cannot delete a sale whose money a closed register has counted');
   }
-  const { movements, products } = planChange(await readFacts(saved, CANCELLED), CANCELLED);
-  await moveGoods(movements, products, { reference_id: saleId, created_by: null });
-  await changeExpected([], received);
+  const { movements, products } = planSaleChange(await readChangeContext(saved, CANCELLED), CANCELLED);
+  await applyStockMovements(movements, products, { reference_id: saleId, created_by: null });
+  await changeExpectedAmounts([], received);
   await deletePayments(saleId);
   await PosSaleItem.destroy({ sale_id: saleId });
   await saved.record.destroy();
@@ -70,7 +70,7 @@ export const deleteSale = refusing(async (saleId: number, seller: RequestUser) =
  * Refuses a payment if the sale received or returned money since the cashier saw it: two terminals must not charge the
  * same outstanding amount.
  */
-function requireUnchangedPayments({ received, currency }: SavedSale, { paid_before }: WantedSale['seen']) {
+function requireUnchangedPayments({ received, currency }: SavedSale, { paid_before }: SaleUpdate['seen']) {
   if (paid_before === undefined || difference(paid_before, sumOf(received), currency) === 0) return;
   throw new HttpError(
     400,
@@ -81,23 +81,23 @@ function requireUnchangedPayments({ received, currency }: SavedSale, { paid_befo
 /** Stores a planned change and returns the sale as the API serves it. The cash funds are updated after the commit. */
 async function storeChange(
   { record, registers }: SavedSale,
-  { columns, lines, products, movements, money }: ChangePlan,
+  { columns, lines, products, movements, money }: SaleChangePlan,
   seller: RequestUser,
 ) {
   const { sale_id, company_id } = record;
-  await moveGoods(movements, products, { reference_id: sale_id, created_by: seller.user_id });
+  await applyStockMovements(movements, products, { reference_id: sale_id, created_by: seller.user_id });
   if (money) {
     const { kept, deleted, methods } = money;
     if (methods.length > 0) await validatePaymentMethods(company_id, methods);
-    const created = money.created.map(tieTo(registers));
-    await changeExpected(created, deleted);
+    const created = money.created.map(assignRegisterFrom(registers));
+    await changeExpectedAmounts(created, deleted);
     if (deleted.length > 0) await deletePayments(sale_id, kept);
     await insertPayments(sale_id, created);
   }
   await record.save(columns);
   if (lines) {
     await PosSaleItem.destroy({ sale_id });
-    await insertLines(sale_id, lines);
+    await insertSaleLines(sale_id, lines);
   }
   await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(sale_id, seller));
   return getSaleById(sale_id, company_id);

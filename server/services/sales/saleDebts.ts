@@ -23,20 +23,20 @@ export const SETTLED = { payment_status: 'PAID', status: 'COMPLETED' } as const;
  * Status columns for a sale without outstanding amount, because it is paid or free. Otherwise empty, so that the
  * requested status stays.
  */
-export const settledIf = (sale: Sale, received: number, currency: string) =>
+export const settledStatusIfPaid = (sale: Sale, received: number, currency: string) =>
   isOnCredit(sale) && debtOf(sale, received, currency) <= 0 ? SETTLED : {};
 
 /** SQL equivalents for rows of `pos_sales` with the alias `sales`. */
-export const ON_CREDIT = "sales.payment_status = 'PENDING' AND sales.status <> 'CANCELLED'";
+export const onCreditSql = "sales.payment_status = 'PENDING' AND sales.status <> 'CANCELLED'";
 
-export const RECEIVED = `COALESCE((SELECT SUM(payments.amount) FROM pos_sale_payments AS payments
+export const receivedAmountSql = `COALESCE((SELECT SUM(payments.amount) FROM pos_sale_payments AS payments
   WHERE payments.sale_id = sales.sale_id), 0)`;
 
 /**
- * SQL equivalent of `asWritten`, where `:digits` is `digitsOf` the currency. The inner rounding removes floating-point
+ * SQL equivalent of `roundToCurrency`, where `:digits` is `digitsOf` the currency. The inner rounding removes floating-point
  * noise from sums.
  */
 const asWrittenSql = (amount: string) => `ROUND(ROUND(${amount}, 2), :digits)`;
 
-export const DEBT = `CASE WHEN ${ON_CREDIT}
-  THEN ROUND(${asWrittenSql('sales.total_amount')} - ${asWrittenSql(RECEIVED)}, 2) ELSE 0 END`;
+export const debtSql = `CASE WHEN ${onCreditSql}
+  THEN ROUND(${asWrittenSql('sales.total_amount')} - ${asWrittenSql(receivedAmountSql)}, 2) ELSE 0 END`;

@@ -5,7 +5,7 @@ import { Product } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { readDecimal, readKey, readNumber, readText } from '../../utils/input.ts';
-import { findSold, fromCatalog, type SoldLine, snapshotOf } from './lineSnapshots.ts';
+import { findSoldLine, type SoldLine, snapshotFromCatalog, snapshotOf } from './lineSnapshots.ts';
 import type { Products } from './saleStock.ts';
 
 export type Presentation = RecordOf<typeof ProductPresentation>;
@@ -59,14 +59,14 @@ export async function buildSaleItemsData(
       throw new HttpError(404, `Product not found: ${product_id}`);
     }
     const presentation = presentations.get(presentation_id ?? 0);
-    const sold = hasSoldKeys && !sold_item_id ? undefined : findSold(line, soldLines, sold_item_id);
+    const sold = hasSoldKeys && !sold_item_id ? undefined : findSoldLine(line, soldLines, sold_item_id);
     if (presentation_id && !sold && presentation?.product_id !== product_id) {
       throw new HttpError(404, `Presentation not found for product: ${presentation_id}`);
     }
     if (presentation) requireSaleableQuantity(presentation, line.quantity, sold?.quantity);
     return {
       ...line,
-      ...snapshotOf(line, sold ?? fromCatalog(presentation)),
+      ...snapshotOf(line, sold ?? snapshotFromCatalog(presentation)),
       item_type: product.item_type,
       cost_price: line.cost_price ?? product.cost_price ?? 0,
       line_total: roundMoney(line.quantity * line.unit_price - line.discount + line.tax),
@@ -76,7 +76,7 @@ export async function buildSaleItemsData(
 }
 
 /** Lines of cancelled sales that a new sale contains again. */
-export async function findRestored(company_id: number, saleItems: unknown): Promise<SoldLine[]> {
+export async function findCancelledLines(company_id: number, saleItems: unknown): Promise<SoldLine[]> {
   const items: (LineForm | null)[] = Array.isArray(saleItems) ? saleItems : [];
   const keys = items.flatMap(item => readKey(item?.sold_item_id) ?? []);
   if (keys.length === 0) return [];

@@ -12,7 +12,7 @@ import { readKey, readText } from '../../utils/input.ts';
 import { withOlderNames } from '../../utils/pagination.ts';
 import { UNIT_SUMMARY } from '../catalog/measurementUnitService.ts';
 import { findListPage } from '../listPage.ts';
-import { findReceived } from './receivedPayments.ts';
+import { findReceivedPayments } from './receivedPayments.ts';
 
 const PRODUCT = ['product_id', 'name', 'sku', 'unit', 'item_type', 'image'] as const;
 
@@ -74,7 +74,7 @@ export async function getSaleById(saleId: number, companyId: number) {
 }
 
 /** Finds the key of a sale by its key or invoice number. */
-export async function findSaleKey(name: unknown, company_id: number): Promise<number> {
+export async function findSaleId(name: unknown, company_id: number): Promise<number> {
   const sale_id = readKey(name);
   const named = sale_id ? { sale_id } : { invoice_number: (readText(name) ?? '').trim().toUpperCase() };
   const sale = await PosSale.findOne({ where: { company_id, ...named }, columns: ['sale_id'] });
@@ -159,7 +159,7 @@ function presentationOf(line: JoinedSale['saleItems'][number]) {
 
 /** Payments by sale, in the order in which they were stored. */
 async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
-  const served = (await findReceived(saleIds)).map(payment => {
+  const served = (await findReceivedPayments(saleIds)).map(payment => {
     const { sale_payment_id, sale_id, payment_method_id, amount, notes, name, type, updated_at } = payment;
     return {
       sale_payment_id,

@@ -41,7 +41,7 @@ const saleShouldApplyInventory = ({ status }: { status: string }) => status !== 
 /**
  * Stock of the products by location, with the quantity that the sale has taken there according to the stock journal.
  */
-export const findShelves = (products: Products, sale_id = 0) =>
+export const findStockLevels = (products: Products, sale_id = 0) =>
   db.select<LocatedQuantity & { taken: number }>(
     `SELECT inventory.location_id, inventory.product_id, COALESCE(quantity, 0) AS quantity,
        COALESCE(taken, 0) AS taken
@@ -60,7 +60,7 @@ export const findShelves = (products: Products, sale_id = 0) =>
  * Plans movements for the goods of a sale: first the quantities in `named` at other locations, then the rest at the
  * location of the sale.
  */
-export function planMovements(
+export function planStockMovements(
   movement_type: Movement['movement_type'],
   { status, location_id, saleItems }: StockedSale,
   products: Products,
@@ -130,7 +130,7 @@ export function validateStock(
 }
 
 /** Changes the stock and adds the movements to the stock journal, at the current time unless `created_at` is given. */
-export async function moveGoods(
+export async function applyStockMovements(
   movements: readonly Movement[],
   products: Products,
   mover: { reference_id: number; created_by: number | null; created_at?: string },

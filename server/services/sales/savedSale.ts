@@ -7,9 +7,9 @@ import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { nameBookedCycles } from '../cash/cycleReceipts.ts';
-import { findReceived } from './receivedPayments.ts';
-import type { WantedSale } from './wantedSale.ts';
+import { backfillCountingCycles } from '../cash/cyclePayments.ts';
+import { findReceivedPayments } from './receivedPayments.ts';
+import type { SaleUpdate } from './saleUpdate.ts';
 
 export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
 
@@ -21,7 +21,7 @@ export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
 export async function lockSale(
   sale_id: number,
   { company_id }: RequestUser,
-  { place = {}, seen = {} }: Partial<WantedSale> = {},
+  { place = {}, seen = {} }: Partial<SaleUpdate> = {},
 ) {
   const record = await PosSale.findOne({
     where: { sale_id, company_id },
@@ -38,12 +38,14 @@ export async function lockSale(
   if (!record) throw new HttpError(404, 'POS sale not found');
   const { terminal_id = record.terminal_id } = place;
   // An error of the cash funds must not prevent the change of a sale.
-  await nameBookedCycles(sale_id).catch(error => console.error('Reading the cash cycles failed:', error));
+  await backfillCountingCycles(sale_id).catch(error =>
+    console.error('Reading the cash cycles failed:', error),
+  );
   return {
     record,
     sale: { ...record },
     registers: await lockRegisters({ sale_id, company_id, terminal_id: readKey(terminal_id) ?? 0 }),
-    received: await findReceived([sale_id]),
+    received: await findReceivedPayments([sale_id]),
     currency: currencyOf(record.company),
   };
 }

@@ -2,7 +2,7 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { visibleTerminals } from './terminalVisibility.ts';
+import { visibleTerminalsCondition } from './terminalVisibility.ts';
 
 /** The open session of a terminal. With `lock`, no other request closes it before the transaction ends. */
 export function getOpenSessionForTerminal(terminalId: unknown, companyId: number, { lock = false } = {}) {
@@ -16,7 +16,7 @@ export function getOpenSessionForTerminal(terminalId: unknown, companyId: number
 /** Terminals with an open register that the user has access to, each with the payment methods that it accepts. */
 export async function listOpenRegisters(user: RequestUser) {
   const terminals = await PosTerminal.findAll({
-    where: await visibleTerminals(user),
+    where: await visibleTerminalsCondition(user),
     columns: ['terminal_id', 'terminal_name'],
     order: { terminal_name: 'asc', terminal_id: 'asc' },
   });

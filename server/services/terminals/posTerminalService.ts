@@ -5,22 +5,22 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { withOlderNames } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
+import { findCompanyRecord, requireFound } from '../companyRecords.ts';
+import { deleteOrSoftDelete, notDeleted } from '../deletedRecords.ts';
 import { findListPage, type ListQuery } from '../listPage.ts';
-import { findOwn, requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
-import { ensureTerminalAccess } from './rightAt.ts';
+import { ensureTerminalAccess } from './placeRights.ts';
 import {
   addTerminalRegisters,
   getRegistersByTerminalGrouped,
   syncTerminalRegisters,
 } from './terminalRegisters.ts';
-import { visibleTerminals } from './terminalVisibility.ts';
+import { visibleTerminalsCondition } from './terminalVisibility.ts';
 
 /** Condition for the terminals that the user has access to and the query asks for. */
 const wantedTerminals = async ({ location_id, status }: ListQuery, user: RequestUser) => ({
-  and: [await visibleTerminals(user, location_id)],
+  and: [await visibleTerminalsCondition(user, location_id)],
   status: (readText(status) || undefined) as 'ACTIVE' | undefined,
 });
 
@@ -74,7 +74,7 @@ export async function createTerminal(form: TerminalForm, companyId: number) {
     location_id,
     terminal_name: form.terminal_name as string,
     status: (form.status || 'ACTIVE') as 'ACTIVE',
-  }).catch(refuse);
+  }).catch(rethrowAsHttpError);
   await addTerminalRegisters(terminal_id, form.registers, companyId);
   return getTerminal(terminal_id, companyId);
 }
@@ -83,7 +83,7 @@ export async function createTerminal(form: TerminalForm, companyId: number) {
 export async function createTerminalWithRegisters(form: TerminalForm, companyId: number) {
   const locationId = readKey(form.location_id);
   if (!locationId) throw new HttpError(400, 'location_id es obligatorio para crear la terminal');
-  if (!(await findOwn(Location, locationId, companyId))) {
+  if (!(await findCompanyRecord(Location, locationId, companyId))) {
     const reason = `La ubicación ${locationId} no existe o no pertenece a la compañía ${companyId}`;
     throw new HttpError(400, reason);
   }
@@ -108,7 +108,7 @@ export async function updateTerminal(id: unknown, form: TerminalForm, editor: Re
   if (Array.isArray(registers) || Object.values(changes).some(value => value !== undefined)) {
     await assertNoOpenSessionForTerminal(terminal.terminal_id, 'modificar esta terminal');
   }
-  await terminal.save(changes as object).catch(refuse);
+  await terminal.save(changes as object).catch(rethrowAsHttpError);
   if (Array.isArray(registers)) await syncTerminalRegisters(terminal.terminal_id, registers, companyId);
   return getTerminal(terminal.terminal_id, companyId);
 }
@@ -117,7 +117,7 @@ export async function deleteTerminal(id: unknown, companyId: number) {
   const terminal = await lockTerminal(id, companyId);
   await assertNoOpenSessionForTerminal(terminal.terminal_id, 'eliminar esta terminal');
   await requireNoOpenCycle(terminal.terminal_id, companyId);
-  await deleteUnlessNamed(PosTerminal, terminal.terminal_id, companyId);
+  await deleteOrSoftDelete(PosTerminal, terminal.terminal_id, companyId);
   return terminal;
 }
 
@@ -132,11 +132,14 @@ async function requireNoOpenCycle(terminal_id: number, company_id: number): Prom
 
 /** Locks a terminal. Opening a register and changing the terminal both lock it first, so that they cannot overlap. */
 export async function lockTerminal(id: unknown, companyId: number) {
-  return requireFound(await findOwn(PosTerminal, id, companyId, { lock: true }), 'POS terminal not found');
+  return requireFound(
+    await findCompanyRecord(PosTerminal, id, companyId, { lock: true }),
+    'POS terminal not found',
+  );
 }
 
 async function requireLocation(id: unknown, companyId: number): Promise<number> {
-  const location = await findOwn(Location, id, companyId);
+  const location = await findCompanyRecord(Location, id, companyId);
   if (location) return location.location_id;
   throw new HttpError(
     400,

@@ -3,9 +3,9 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findCompanyRecord } from '../companyRecords.ts';
 import { getOpenSessionForTerminal } from './openRegisters.ts';
-import { ensureTerminalAccess, placeOfSale, terminalsFor } from './rightAt.ts';
+import { ensureTerminalAccess, placeOfSale, registerTerminalsCondition } from './placeRights.ts';
 import type { Place } from './saleRights.ts';
 
 /**
@@ -26,7 +26,7 @@ export async function findSaleRegister(
 }
 
 async function findNamedSession(key: unknown, seller: RequestUser) {
-  const session = await findOwn(RegisterSession, key, seller.company_id, { lock: true });
+  const session = await findCompanyRecord(RegisterSession, key, seller.company_id, { lock: true });
   if (session?.status !== 'OPEN') return undefined;
   await ensureTerminalAccess({ kind: 'terminal', terminal_id: session.terminal_id }, seller);
   return session;
@@ -35,7 +35,7 @@ async function findNamedSession(key: unknown, seller: RequestUser) {
 /** Refuses payments outside a register if the place has registers. Administrators may take them. */
 export async function requireNoRegister(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
-  const terminals = await terminalsFor(placeOfSale(place), seller.company_id);
+  const terminals = await registerTerminalsCondition(placeOfSale(place), seller.company_id);
   const inUse = { 'paymentMethod.is_active': true, 'paymentMethod.deleted_at': null };
   const where = { ...terminals, 'registers.and': [inUse] };
   if (await PosTerminal.findOne({ where, columns: ['terminal_id'] }))

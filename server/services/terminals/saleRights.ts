@@ -2,8 +2,8 @@ import { HttpError } from '../../lib/errors.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { findOwn } from '../ownRecords.ts';
-import { ensureTerminalAccess, placeOfSale } from './rightAt.ts';
+import { findCompanyRecord } from '../companyRecords.ts';
+import { ensureTerminalAccess, placeOfSale } from './placeRights.ts';
 
 export function requireAdministrator(seller: Pick<RequestUser, 'roles'>, refusal: string): void {
   if (!hasFullAccess(seller)) throw new HttpError(403, refusal);
@@ -28,15 +28,18 @@ export const isSamePlace = (one: Place, other: Place) =>
  */
 export async function requireMaySellAt(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
-  await requireTerminalAt(place, seller);
+  await requireTerminalAtLocation(place, seller);
   await ensureTerminalAccess(placeOfSale(place), seller);
 }
 
-export const LEND = 'sale.credit.create';
+export const SELL_ON_CREDIT = 'sale.credit.create';
 
 /** Refuses a terminal of another location, because access to it gives no access to the stock of this one. */
-export async function requireTerminalAt({ terminal_id, location_id }: Place, { company_id }: RequestUser) {
-  const terminal = await findOwn(PosTerminal, terminal_id, company_id);
+export async function requireTerminalAtLocation(
+  { terminal_id, location_id }: Place,
+  { company_id }: RequestUser,
+) {
+  const terminal = await findCompanyRecord(PosTerminal, terminal_id, company_id);
   // `requireSalePlace` refuses a missing terminal.
   if (terminal && terminal.location_id !== location_id)
     throw new HttpError(400, 'Esta terminal es de otra ubicación');

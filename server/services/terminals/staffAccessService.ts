@@ -1,20 +1,20 @@
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { User } from '../../model/access/user.ts';
-import { readKey, recordOf } from '../../utils/input.ts';
-import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
+import { asJsonRecord, readKey } from '../../utils/input.ts';
+import { isFullAccessRole, loadPermissionCheck } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findUserGrants, getGrantMap, replaceGrants } from '../access/resourceAccessGrantService.ts';
-import { dependsOnOthers, requireNotOwnRights } from '../access/roleRules.ts';
+import { isSelfWithoutFullAccess, requireNotOwnRights } from '../access/roleRules.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { ACTIONS, accessOf, allowedAfter, type GrantKind } from './terminalActions.ts';
-import { usersAt } from './terminalVisibility.ts';
+import { ACTIONS, accessOf, actionsAfterChoices, type GrantKind } from './terminalActions.ts';
+import { findTerminalUsers } from './terminalVisibility.ts';
 
 /** Actions of all users of the company at a terminal. */
 export async function listStaffAccess(kind: GrantKind, terminal: number, asker: RequestUser) {
   const staff = await readStaff(kind, terminal, asker.company_id);
   return staff.map(({ user, ...member }) => {
     const { actions, fixed } = accessOf(kind, member);
-    return { ...user, actions, fixed: dependsOnOthers(asker, user.user_id) ? ACTIONS[kind] : fixed };
+    return { ...user, actions, fixed: isSelfWithoutFullAccess(asker, user.user_id) ? ACTIONS[kind] : fixed };
   });
 }
 
@@ -33,7 +33,7 @@ export async function changeStaffAccess(
   const staff = await readStaff(kind, terminal, company_id, changed);
   const grants = staff.map(({ user: { user_id }, ...member }) => ({
     user_id,
-    actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
+    actions: actionsAfterChoices(choices.get(user_id) ?? [], kind, member),
   }));
   const isOpened = ({ user }: Colleague) =>
     choices.get(user.user_id)?.some(choice => choice.is_allowed) ?? false;
@@ -41,7 +41,7 @@ export async function changeStaffAccess(
 }
 
 function readChoices(changes: unknown) {
-  const given = Array.isArray(changes) ? changes.map(recordOf) : [];
+  const given = Array.isArray(changes) ? changes.map(asJsonRecord) : [];
   return given.flatMap(({ user_id, action, is_allowed }) => {
     const key = readKey(user_id);
     return key ? { user_id: key, action: String(action), is_allowed: is_allowed === true } : [];
@@ -56,16 +56,16 @@ async function readStaff(kind: GrantKind, terminal: number, company_id: number, 
     include: { roles: { columns: ['name'] } },
     order: { user_id: 'desc' },
   });
-  const near = await usersAt(terminal, company_id);
+  const near = await findTerminalUsers(terminal, company_id);
   const grants = await ResourceAccessGrant.findAll({
     where: { company_id, user_id, resource_type: kind, resource_id: [0, terminal] },
   });
   const grantsOf = Map.groupBy(grants, grant => grant.user_id);
-  const permissionsOf = new Map<string, Awaited<ReturnType<typeof readPermissions>>>();
+  const permissionsOf = new Map<string, Awaited<ReturnType<typeof loadPermissionCheck>>>();
   const staff = [];
   for (const { roles, ...user } of users) {
     const names = roles.map(({ name }) => name);
-    const has = permissionsOf.get(names.join()) ?? (await readPermissions({ roles: names, company_id }));
+    const has = permissionsOf.get(names.join()) ?? (await loadPermissionCheck({ roles: names, company_id }));
     permissionsOf.set(names.join(), has);
     const isAdministrator = names.some(isFullAccessRole);
     const belongs = near.working.has(user.user_id) || has('posTerminals', 'readAll');

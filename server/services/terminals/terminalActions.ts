@@ -1,4 +1,4 @@
-import { allows, type Grant } from '../access/resourceAccessGrantService.ts';
+import { type Grant, isAllowedByGrants } from '../access/resourceAccessGrantService.ts';
 
 /** Actions at a single terminal, each with the permissions that give access to its screens. One of them is enough. */
 const POS_TERMINAL_ACTIONS = {
@@ -36,30 +36,33 @@ export const kindOf = (action: TerminalAction): GrantKind =>
   action in POS_TERMINAL_ACTIONS ? 'posTerminal' : 'operationalCashTerminal';
 
 /** Everything that determines a user's actions at a terminal: roles, permissions and grants. */
-export interface Holder {
+export interface UserRights {
   isAdministrator: boolean;
   has: (resource: string, action: string) => boolean;
   grants: readonly Grant[];
 }
 
-const hasPermission = (has: Holder['has'], permission: string) =>
+const hasPermission = (has: UserRights['has'], permission: string) =>
   has(...(permission.split('.') as [string, string]));
 
 /** Actions that roles and grants allow. */
-export function allowedActions(kind: GrantKind, { isAdministrator, has, grants }: Holder): readonly string[] {
+export function allowedActions(
+  kind: GrantKind,
+  { isAdministrator, has, grants }: UserRights,
+): readonly string[] {
   if (isAdministrator) return ACTIONS[kind];
-  if (kind === 'operationalCashTerminal' && grants.length === 0) return actionsOfRoles(has);
-  return ACTIONS[kind].filter(action => allows(grants, action));
+  if (kind === 'operationalCashTerminal' && grants.length === 0) return cashActionsOfRoles(has);
+  return ACTIONS[kind].filter(action => isAllowedByGrants(grants, action));
 }
 
 /** Operational cash actions that roles allow at every terminal. */
-export const actionsOfRoles = (has: Holder['has']) =>
+export const cashActionsOfRoles = (has: UserRights['has']) =>
   Object.entries(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION).flatMap(([action, permission]) =>
     hasPermission(has, permission) ? action : [],
   );
 
 /** Actions that a user with access to the terminal can actually carry out. */
-export const possibleActions = (kind: GrantKind, holder: Holder) =>
+export const possibleActions = (kind: GrantKind, holder: UserRights) =>
   withDirections(allowedActions(kind, holder), holder.grants.length > 0);
 
 /** Funds of the operational cash. */
@@ -81,7 +84,7 @@ function withDirections(actions: readonly string[], isConfigured: boolean): read
 }
 
 /** A user of the company with the rights at one terminal. */
-export interface Member extends Holder {
+export interface Member extends UserRights {
   reaches: boolean;
 }
 
@@ -115,7 +118,11 @@ interface Choice {
 }
 
 /** Actions that the terminal allows to the member after these choices. All other actions stay unchanged. */
-export function allowedAfter(choices: readonly Choice[], kind: GrantKind, member: Member): readonly string[] {
+export function actionsAfterChoices(
+  choices: readonly Choice[],
+  kind: GrantKind,
+  member: Member,
+): readonly string[] {
   const before = reachedActions(kind, member);
   const chosen = new Map(choices.map(({ action, is_allowed }) => [action, is_allowed]));
   const after = ACTIONS[kind].filter(action => chosen.get(action) ?? before.includes(action));

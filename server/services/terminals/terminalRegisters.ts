@@ -3,7 +3,7 @@ import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { refuse } from '../refuse.ts';
+import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 
 /** Registers by terminal, in the order of their creation. One query reads them for all terminals. */
 export async function getRegistersByTerminalGrouped(terminalIds: readonly number[]) {
@@ -52,7 +52,9 @@ export async function addTerminalRegisters(terminal_id: number, registers: unkno
     company_id,
     rows.map(row => row.payment_method_id),
   );
-  await CashRegister.createMany(rows.map(row => ({ ...row, company_id, terminal_id }))).catch(refuse);
+  await CashRegister.createMany(rows.map(row => ({ ...row, company_id, terminal_id }))).catch(
+    rethrowAsHttpError,
+  );
 }
 
 type RegisterForm = Record<string, unknown>;

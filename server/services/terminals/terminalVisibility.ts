@@ -3,7 +3,7 @@ import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey } from '../../utils/input.ts';
-import { hasPermission, readPermissions } from '../access/permissionService.ts';
+import { hasPermission, loadPermissionCheck } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
@@ -17,15 +17,15 @@ const ACCESS_GRANTS = {
 };
 
 /** Condition for the terminals that a user has access to and can select. */
-export async function visibleTerminals(user: RequestUser, location?: unknown) {
-  return { ...(await reachedTerminals(user, location)), ...notDeleted(PosTerminal) };
+export async function visibleTerminalsCondition(user: RequestUser, location?: unknown) {
+  return { ...(await accessibleTerminalsCondition(user, location)), ...notDeleted(PosTerminal) };
 }
 
 /**
  * Condition for all terminals of the company, or for those at the user's locations and those with a grant. It includes
  * deleted terminals, whose records can still be read.
  */
-export async function reachedTerminals(user: RequestUser, location?: unknown) {
+export async function accessibleTerminalsCondition(user: RequestUser, location?: unknown) {
   const { user_id, company_id } = user;
   const location_id = readKey(location);
   const ofCompany = { 'location.company_id': company_id };
@@ -40,18 +40,21 @@ export async function reachedTerminals(user: RequestUser, location?: unknown) {
 }
 
 /** True if the user has access to the terminal. */
-export const canUserAccessTerminal = async (user: RequestUser, terminal: unknown, among = visibleTerminals) =>
-  (await PosTerminal.count({ and: [await among(user), { terminal_id: readKey(terminal) ?? 0 }] })) > 0;
+export const canUserAccessTerminal = async (
+  user: RequestUser,
+  terminal: unknown,
+  among = visibleTerminalsCondition,
+) => (await PosTerminal.count({ and: [await among(user), { terminal_id: readKey(terminal) ?? 0 }] })) > 0;
 
 /**
  * Limits a terminal filter to terminals whose figures the user may see. An empty list means no limit: users without
  * permissions for terminals, such as accountants, see all of them.
  */
-export async function limitTerminals(wanted: readonly number[], user: RequestUser) {
-  const isAllowed = await readPermissions(user);
+export async function limitToAccessibleTerminals(wanted: readonly number[], user: RequestUser) {
+  const isAllowed = await loadPermissionCheck(user);
   if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return [...wanted];
   const terminals = await PosTerminal.findAll({
-    where: await reachedTerminals(user),
+    where: await accessibleTerminalsCondition(user),
     columns: ['terminal_id'],
   });
   const visible = terminals.map(({ terminal_id }) => terminal_id);
@@ -61,7 +64,7 @@ export async function limitTerminals(wanted: readonly number[], user: RequestUse
 }
 
 /** Users with access to a terminal: those who work at its location, and those with a grant. */
-export async function usersAt(terminal_id: number, company_id: number) {
+export async function findTerminalUsers(terminal_id: number, company_id: number) {
   const terminal = await PosTerminal.findByKey(terminal_id);
   const working = await UserRole.findAll({ where: { location_id: terminal?.location_id ?? 0 } });
   const granted = await ResourceAccessGrant.findAll({

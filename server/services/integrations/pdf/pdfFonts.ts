@@ -1,4 +1,4 @@
-import { parseToUnicodeCMap, type ToUnicodeMap } from './pdfCodes.ts';
+import { parseToUnicodeCMap, type ToUnicodeMap } from './pdfCMaps.ts';
 import { between, inflatePdfStream, type PdfLimits, streamsIn } from './pdfStreams.ts';
 
 /** ToUnicode maps by the font names used in pages. Fonts without a map use plain characters. */

@@ -1,4 +1,4 @@
-import type { ToUnicodeMap } from './pdfCodes.ts';
+import type { ToUnicodeMap } from './pdfCMaps.ts';
 import type { FontMaps } from './pdfFonts.ts';
 import { decodeHexString, decodePdfString } from './pdfStrings.ts';
 

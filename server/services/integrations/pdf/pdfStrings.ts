@@ -1,4 +1,4 @@
-import { type ToUnicodeMap, unicodeFromHex } from './pdfCodes.ts';
+import { type ToUnicodeMap, unicodeFromHex } from './pdfCMaps.ts';
 
 /** Decodes a string of hex digits. */
 export function decodeHexString(hex: string, map: ToUnicodeMap | undefined): string {

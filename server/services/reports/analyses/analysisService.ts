@@ -1,10 +1,10 @@
 import { db } from '../../../lib/database.ts';
 import { HttpError } from '../../../lib/errors.ts';
 import { FairSemaphore } from '../../../lib/fairSemaphore.ts';
-import { chatCompletion, type ModelTrouble } from '../../openaiService.ts';
-import { type CachePlace, keepResult, readKeptResult } from './analysisCache.ts';
-import type { AnalysisScope } from './analysisSales.ts';
-import type { Answer } from './modelAnswer.ts';
+import { chatCompletion, type LanguageModelTrouble } from '../../openaiService.ts';
+import { type CacheColumn, cacheResult, readCachedResult } from './analysisCache.ts';
+import type { AnalysisScope } from './analysisSql.ts';
+import type { ModelAnswer } from './modelAnswer.ts';
 
 /** Filters that nearly every analysis accepts. */
 export const FILTERS = ['location_id', 'product_id', 'category_id'] as const;
@@ -24,21 +24,21 @@ export interface AnalysisChoices {
 export interface Analysis<Found, Result> extends AnalysisChoices {
   /** Prefix of its keys in the cache. */
   name: string;
-  cache: CachePlace;
+  cache: CacheColumn;
   find: (scope: AnalysisScope) => Promise<Found[]>;
   /** Refusal if no data was found, or an answer to use instead of that of the language model. */
-  nothing: string | Answer;
+  nothing: string | ModelAnswer;
   /** True if the result without data is cached as well. */
   keepsNothing?: boolean;
   question: (found: readonly Found[]) => string;
   temperature?: number;
-  result: (answer: Answer, found: readonly Found[], scope: AnalysisScope) => Result;
+  result: (answer: ModelAnswer, found: readonly Found[], scope: AnalysisScope) => Result;
 }
 
 /** Reason why an analysis has no result. */
-export type AnalysisTrouble = ModelTrouble | 'noData';
+export type AnalysisTrouble = LanguageModelTrouble | 'noData';
 
-export function refuse(status: number, message: string, trouble: AnalysisTrouble): never {
+export function refuseAnalysis(status: number, message: string, trouble: AnalysisTrouble): never {
   throw new HttpError(status, message, { trouble });
 }
 
@@ -74,24 +74,24 @@ async function findResult<Found, Result>(
   scope: AnalysisScope,
   key: string,
 ) {
-  const kept = await readKeptResult<StoredResult<Result>>(analysis.cache, key);
+  const kept = await readCachedResult<StoredResult<Result>>(analysis.cache, key);
   if (kept) return kept;
   const end = performance.now() + ANALYSIS_TIMEOUT_MS;
   // Ignores the abort signal of the request, because other requests may wait for the same result.
-  const found = await reading.run(() => db.aside(() => analysis.find(scope)), ANALYSIS_TIMEOUT_MS);
+  const found = await reading.run(() => db.queueReads(() => analysis.find(scope)), ANALYSIS_TIMEOUT_MS);
   const { nothing, keepsNothing } = analysis;
-  if (found.length === 0 && typeof nothing === 'string') refuse(400, nothing, 'noData');
+  if (found.length === 0 && typeof nothing === 'string') refuseAnalysis(400, nothing, 'noData');
   const answer =
     found.length > 0
       ? await chatCompletion(scope.company_id, promptOf(found, analysis), end - performance.now())
-      : (nothing as Answer);
+      : (nothing as ModelAnswer);
   const made = {
     success: true,
     company_id: scope.company_id,
     generated_at: new Date().toISOString(),
     ...analysis.result(answer, found, scope),
   };
-  if (found.length > 0 || keepsNothing) await keepResult(analysis.cache, key, scope, made);
+  if (found.length > 0 || keepsNothing) await cacheResult(analysis.cache, key, scope, made);
   return made;
 }
 

@@ -2,16 +2,16 @@ import { roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { CrossSellCache } from '../../../model/analysisCaches.ts';
 import { readKey } from '../../../utils/input.ts';
-import { duringDays } from '../reportSales.ts';
+import { soldBetweenSql } from '../reportSql.ts';
+import type { Analysis } from './analysisService.ts';
 import {
   type AnalysisScope,
-  arePaid,
+  analysisParameters,
   type NamedProduct,
-  paidLines,
-  parametersOf,
-  productsWith,
-} from './analysisSales.ts';
-import type { Analysis } from './analysisService.ts';
+  paidLinesSql,
+  paidSalesSql,
+  productDetailsSql,
+} from './analysisSql.ts';
 import { answersIn, numberIn, textIn } from './modelAnswer.ts';
 
 /** Suggests offers and bundles from products that were bought together. */
@@ -76,7 +76,7 @@ const MAX_COUNTED_PAIRS = 500;
 const MAX_SENT_PAIRS = 100;
 
 async function findPairs(scope: AnalysisScope): Promise<Pair[]> {
-  const counted = await db.select<CountedPair>(pairsSql(scope), parametersOf(scope));
+  const counted = await db.select<CountedPair>(pairsSql(scope), analysisParameters(scope));
   if (counted.length === 0) return [];
   const keys = [...new Set(counted.flatMap(({ a, b }) => [a, b]))];
   const products = await findProducts(scope, keys);
@@ -105,7 +105,7 @@ const pairsSql = (scope: AnalysisScope) => `
   SELECT one.product_id AS a, other.product_id AS b, COUNT(DISTINCT one.sale_id) AS support
   FROM pos_sales AS sales CROSS JOIN pos_sale_items AS one ON one.sale_id = sales.sale_id
     CROSS JOIN pos_sale_items AS other ON other.sale_id = one.sale_id AND other.product_id > one.product_id
-  WHERE ${arePaid(scope)} AND ${duringDays()}
+  WHERE ${paidSalesSql(scope)} AND ${soldBetweenSql()}
     ${scope.product_id ? 'AND :product_id IN (one.product_id, other.product_id)' : ''}
     ${scope.category_id ? `AND one.product_id IN (${categoryProductsSql}) AND other.product_id IN (${categoryProductsSql})` : ''}
   GROUP BY one.product_id, other.product_id HAVING support > 1
@@ -120,8 +120,11 @@ interface SoldProduct extends NamedProduct {
 
 /** Products by key, without deleted ones, which can no longer be offered. */
 async function findProducts({ product_id, ...scope }: AnalysisScope, keys: number[]) {
-  const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS sales FROM ${paidLines(scope)}
+  const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS sales FROM ${paidLinesSql(scope)}
     AND items.product_id IN (:keys) GROUP BY items.product_id`;
-  const rows = await db.select<SoldProduct>(productsWith(sold, scope), { ...parametersOf(scope), keys });
+  const rows = await db.select<SoldProduct>(productDetailsSql(sold, scope), {
+    ...analysisParameters(scope),
+    keys,
+  });
   return new Map(rows.map(row => [row.product_id, row]));
 }

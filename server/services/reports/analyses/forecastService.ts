@@ -1,12 +1,12 @@
 import { roundTo } from '../../../../shared/amounts.ts';
 import { ForecastCache } from '../../../model/analysisCaches.ts';
-import { recordOf } from '../../../utils/input.ts';
-import { namesOfProduct } from './analysisSales.ts';
+import { asJsonRecord } from '../../../utils/input.ts';
 import type { Analysis } from './analysisService.ts';
+import { namesOfProduct } from './analysisSql.ts';
 import {
-  type Answer,
   amountIn,
   LEVELS,
+  type ModelAnswer,
   matchProducts,
   numberIn,
   requirePart,
@@ -36,7 +36,7 @@ ${ANSWER_FORMAT}
 Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds inv times 1.5, OVERSTOCK when inv exceeds the forecast times 3, else OK. Without inv it is a service: always OK.`,
   result(answer, products, { location_id = null, days }) {
     const forecasts = matchProducts(requirePart(answer, 'forecasts'), products).map(toForecast);
-    const summary = recordOf(requirePart(answer, 'summary'));
+    const summary = asJsonRecord(requirePart(answer, 'summary'));
     return {
       location_id,
       historical_period_days: days,
@@ -77,7 +77,7 @@ function trendOf(product: MonthlySales) {
 
 const RISKS = ['STOCKOUT', 'OVERSTOCK'] as const;
 
-function toForecast([product, answer]: [MonthlySales, Answer]) {
+function toForecast([product, answer]: [MonthlySales, ModelAnswer]) {
   const next30Days = amountIn(answer, 'forecast_30');
   const { available } = product;
   const risk = available === null ? undefined : wordIn(answer, 'risk', RISKS);

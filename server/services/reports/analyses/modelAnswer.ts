@@ -1,28 +1,29 @@
-import { type JsonRecord, readKey, readNumber, readText, recordOf } from '../../../utils/input.ts';
+import { asJsonRecord, type JsonRecord, readKey, readNumber, readText } from '../../../utils/input.ts';
 
 /** Answer of the language model, or a part of it. Untrusted input: any member can be missing or of another type. */
-export type Answer = JsonRecord;
+export type ModelAnswer = JsonRecord;
 
-export const answersIn = (list: unknown): Answer[] => (Array.isArray(list) ? list.map(recordOf) : []);
+export const answersIn = (list: unknown): ModelAnswer[] =>
+  Array.isArray(list) ? list.map(asJsonRecord) : [];
 
 /** Throws if a part is missing without which there is no result. */
-export function requirePart(answer: Answer, name: string): unknown {
+export function requirePart(answer: ModelAnswer, name: string): unknown {
   const part = answer[name];
   if (typeof part === 'object' && part !== null) return part;
   throw new Error(`The language model answered without ${name}`);
 }
 
-export const numberIn = (answer: Answer, name: string) => readNumber(answer[name]) ?? null;
+export const numberIn = (answer: ModelAnswer, name: string) => readNumber(answer[name]) ?? null;
 
 /** A quantity or an amount of money; null if it is negative. */
-export const amountIn = (answer: Answer, name: string) => {
+export const amountIn = (answer: ModelAnswer, name: string) => {
   const amount = numberIn(answer, name);
   return amount === null || amount < 0 ? null : amount;
 };
 
-export const textIn = (answer: Answer, name: string) => readText(answer[name])?.trim() || null;
+export const textIn = (answer: ModelAnswer, name: string) => readText(answer[name])?.trim() || null;
 
-export const textsIn = (answer: Answer, name: string): string[] => {
+export const textsIn = (answer: ModelAnswer, name: string): string[] => {
   const list = answer[name];
   return Array.isArray(list) ? list.flatMap(text => readText(text)?.trim() || []) : [];
 };
@@ -30,7 +31,7 @@ export const textsIn = (answer: Answer, name: string): string[] => {
 export const LEVELS = ['HIGH', 'MEDIUM', 'LOW'] as const;
 
 /** One of the allowed words, or null. */
-export const wordIn = <Word extends string>(answer: Answer, name: string, words: readonly Word[]) =>
+export const wordIn = <Word extends string>(answer: ModelAnswer, name: string, words: readonly Word[]) =>
   words.find(word => word === textIn(answer, name)?.toUpperCase()) ?? null;
 
 /**
@@ -40,9 +41,9 @@ export const wordIn = <Word extends string>(answer: Answer, name: string, words:
 export function matchProducts<Product extends { product_id: number }>(
   list: unknown,
   products: readonly Product[],
-): [Product, Answer][] {
+): [Product, ModelAnswer][] {
   const left = new Map(products.map(product => [product.product_id, product]));
-  return answersIn(list).flatMap((answer): [Product, Answer][] => {
+  return answersIn(list).flatMap((answer): [Product, ModelAnswer][] => {
     const key = readKey(answer.product_id) ?? 0;
     const product = left.get(key);
     left.delete(key);

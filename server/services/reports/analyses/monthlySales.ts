@@ -1,13 +1,13 @@
 import { db } from '../../../lib/database.ts';
-import { LINE_UNITS, saleTime } from '../reportSales.ts';
+import { lineUnitsSql, saleTimeSql } from '../reportSql.ts';
 import {
   type AnalysisScope,
+  analysisParameters,
   type NamedProduct,
-  paidLines,
-  parametersOf,
-  productsWith,
-  stockOf,
-} from './analysisSales.ts';
+  paidLinesSql,
+  productDetailsSql,
+  productStockSql,
+} from './analysisSql.ts';
 
 /** Monthly sales of a product in stock units. Months without a sale do not count. */
 export interface MonthlySales extends NamedProduct {
@@ -32,19 +32,19 @@ const monthlySalesSql = (scope: AnalysisScope) => `
     AVG(CASE WHEN age <= ${RECENT_MONTHS} THEN price END) AS recent_price
   FROM (
     SELECT months.*, ROW_NUMBER() OVER (PARTITION BY product_id ORDER BY month DESC) AS age FROM (
-      SELECT items.product_id, SUBSTR(${saleTime()}, 1, 7) AS month, SUM(${LINE_UNITS}) AS quantity,
+      SELECT items.product_id, SUBSTR(${saleTimeSql()}, 1, 7) AS month, SUM(${lineUnitsSql}) AS quantity,
         AVG(items.unit_price / COALESCE(NULLIF(items.presentation_equivalence_units, 0), 1)) AS price
-      FROM ${paidLines(scope)} GROUP BY items.product_id, month
+      FROM ${paidLinesSql(scope)} GROUP BY items.product_id, month
     ) AS months
   ) AS aged GROUP BY product_id`;
 
 /** The top products by a measure of their monthly sales, limited to the number that is sent to the language model. */
 export function findLeadingProducts(scope: AnalysisScope, measure: string): Promise<MonthlySales[]> {
   const found = `SELECT sold.*, COALESCE(stock.on_hand, 0) AS on_hand, COALESCE(stock.available, 0) AS available
-    FROM (${monthlySalesSql(scope)}) AS sold LEFT JOIN (${stockOf(scope)}) AS stock ON stock.product_id = sold.product_id`;
+    FROM (${monthlySalesSql(scope)}) AS sold LEFT JOIN (${productStockSql(scope)}) AS stock ON stock.product_id = sold.product_id`;
   return db.select(
-    `${productsWith(found, scope)} ORDER BY ${measure} DESC, found.product_id LIMIT 50`,
-    parametersOf(scope),
+    `${productDetailsSql(found, scope)} ORDER BY ${measure} DESC, found.product_id LIMIT 50`,
+    analysisParameters(scope),
   );
 }
 

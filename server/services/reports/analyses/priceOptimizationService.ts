@@ -1,7 +1,7 @@
 import { PriceOptimizationCache } from '../../../model/analysisCaches.ts';
-import { recordOf } from '../../../utils/input.ts';
-import { namesOfProduct } from './analysisSales.ts';
+import { asJsonRecord } from '../../../utils/input.ts';
 import type { Analysis } from './analysisService.ts';
+import { namesOfProduct } from './analysisSql.ts';
 import { amountIn, matchProducts, numberIn, textIn } from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales } from './monthlySales.ts';
 
@@ -21,7 +21,7 @@ Data: ${JSON.stringify(products.map(toSnapshot))}
 Return JSON only:
 ${ANSWER_FORMAT}`,
   result(answer, products) {
-    const summary = recordOf(answer.summary);
+    const summary = asJsonRecord(answer.summary);
     return {
       recommendations: matchProducts(answer.recommendations, products).map(([product, advice]) => ({
         ...namesOfProduct(product),

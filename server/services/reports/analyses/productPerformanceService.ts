@@ -1,18 +1,18 @@
 import { roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { ProductPerformanceCache } from '../../../model/analysisCaches.ts';
-import { recordOf } from '../../../utils/input.ts';
-import { LINE_UNITS } from '../reportSales.ts';
+import { asJsonRecord } from '../../../utils/input.ts';
+import { lineUnitsSql } from '../reportSql.ts';
+import type { Analysis } from './analysisService.ts';
 import {
   type AnalysisScope,
+  analysisParameters,
   type NamedProduct,
   namesOfProduct,
-  paidLines,
-  parametersOf,
-  productsWith,
-} from './analysisSales.ts';
-import type { Analysis } from './analysisService.ts';
-import { type Answer, matchProducts, numberIn, requirePart, textIn, wordIn } from './modelAnswer.ts';
+  paidLinesSql,
+  productDetailsSql,
+} from './analysisSql.ts';
+import { type ModelAnswer, matchProducts, numberIn, requirePart, textIn, wordIn } from './modelAnswer.ts';
 
 /** Rates products by profit and sales velocity. */
 export const productPerformance = {
@@ -47,7 +47,7 @@ Classify: STAR (high profit+velocity), WINNER (high profit), AVERAGE (moderate),
           recommendation: textIn(rating, 'recommendation') ?? '',
         };
       }),
-      insights: answer.insights ? toInsights(recordOf(answer.insights)) : undefined,
+      insights: answer.insights ? toInsights(asJsonRecord(answer.insights)) : undefined,
     };
   },
 } satisfies Analysis<Performance, unknown>;
@@ -75,7 +75,7 @@ const ANSWER_FORMAT = `{
   }
 }`;
 
-const toInsights = (insights: Answer) => ({
+const toInsights = (insights: ModelAnswer) => ({
   star_count: numberIn(insights, 'star_count'),
   dud_count: numberIn(insights, 'dud_count'),
   top_profit_driver: textIn(insights, 'top_profit_driver'),
@@ -86,11 +86,11 @@ type Performance = Awaited<ReturnType<typeof findPerformance>>[number];
 
 async function findPerformance(scope: AnalysisScope) {
   const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS order_count,
-      SUM(${LINE_UNITS}) AS quantity, SUM(items.line_total) AS revenue
-    FROM ${paidLines(scope)} GROUP BY items.product_id`;
+      SUM(${lineUnitsSql}) AS quantity, SUM(items.line_total) AS revenue
+    FROM ${paidLinesSql(scope)} GROUP BY items.product_id`;
   const rows = await db.select<NamedProduct & Record<'order_count' | 'quantity' | 'revenue', number>>(
-    `${productsWith(sold, scope)} AND found.revenue > 0 ORDER BY found.revenue DESC, found.product_id`,
-    parametersOf(scope),
+    `${productDetailsSql(sold, scope)} AND found.revenue > 0 ORDER BY found.revenue DESC, found.product_id`,
+    analysisParameters(scope),
   );
   const total = rows.reduce((sum, { revenue }) => sum + revenue, 0);
   return rows.map(product => {

@@ -1,18 +1,18 @@
 import { roundMoney, roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { SlowMovingCache } from '../../../model/analysisCaches.ts';
-import { LINE_UNITS, saleTime } from '../reportSales.ts';
+import { lineUnitsSql, saleTimeSql } from '../reportSql.ts';
+import type { Analysis } from './analysisService.ts';
 import {
   type AnalysisScope,
+  analysisParameters,
   daysBetween,
   type NamedProduct,
   namesOfProduct,
-  paidLines,
-  parametersOf,
-  productsWith,
-  stockOf,
-} from './analysisSales.ts';
-import type { Analysis } from './analysisService.ts';
+  paidLinesSql,
+  productDetailsSql,
+  productStockSql,
+} from './analysisSql.ts';
 import { amountIn, matchProducts, textIn, wordIn } from './modelAnswer.ts';
 
 /** Finds stock that sells slowly or not at all, and suggests clearance actions. */
@@ -70,8 +70,8 @@ type StockedProduct = NamedProduct & {
 };
 
 async function findSlowProducts(scope: AnalysisScope): Promise<SlowProduct[]> {
-  const parameters = parametersOf(scope);
-  const rows = await db.select<StockedProduct>(productsWith(stockAndSalesSql(scope), scope), parameters);
+  const parameters = analysisParameters(scope);
+  const rows = await db.select<StockedProduct>(productDetailsSql(stockAndSalesSql(scope), scope), parameters);
   const [mostDays, mostDaysSinceSale] = thresholdsOf(scope);
   return rows
     .map(row => toSlowProduct(row, scope.days, parameters.to))
@@ -85,9 +85,9 @@ async function findSlowProducts(scope: AnalysisScope): Promise<SlowProduct[]> {
 
 const stockAndSalesSql = (scope: AnalysisScope) => `
   SELECT stock.product_id, stock.available, sold.quantity, sold.last_sale
-  FROM (${stockOf(scope)} HAVING available > 0) AS stock LEFT JOIN (
-    SELECT items.product_id, SUM(${LINE_UNITS}) AS quantity, MAX(${saleTime()}) AS last_sale
-    FROM ${paidLines(scope)} GROUP BY items.product_id
+  FROM (${productStockSql(scope)} HAVING available > 0) AS stock LEFT JOIN (
+    SELECT items.product_id, SUM(${lineUnitsSql}) AS quantity, MAX(${saleTimeSql()}) AS last_sale
+    FROM ${paidLinesSql(scope)} GROUP BY items.product_id
   ) AS sold ON sold.product_id = stock.product_id`;
 
 function toSlowProduct(row: StockedProduct, days: number, now: string) {

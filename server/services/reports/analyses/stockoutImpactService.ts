@@ -1,23 +1,23 @@
 import { roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { StockoutImpactCache } from '../../../model/analysisCaches.ts';
-import { recordOf } from '../../../utils/input.ts';
-import { LINE_UNITS, saleTime } from '../reportSales.ts';
+import { asJsonRecord } from '../../../utils/input.ts';
+import { lineUnitsSql, saleTimeSql } from '../reportSql.ts';
+import type { Analysis } from './analysisService.ts';
 import {
   type AnalysisScope,
-  arePaid,
+  analysisParameters,
   daysBetween,
   type NamedProduct,
   namesOfProduct,
-  parametersOf,
-  productsWith,
-  stockOf,
-} from './analysisSales.ts';
-import type { Analysis } from './analysisService.ts';
+  paidSalesSql,
+  productDetailsSql,
+  productStockSql,
+} from './analysisSql.ts';
 import {
-  type Answer,
   amountIn,
   LEVELS,
+  type ModelAnswer,
   matchProducts,
   numberIn,
   requirePart,
@@ -42,7 +42,7 @@ ${ANSWER_FORMAT}
 Set recovery_actions based on impact: for HIGH impact suggest reorder, safety stock; for MEDIUM suggest restock monitoring.`,
   result(answer, products, { location_id = null, days }) {
     const impacts = matchProducts(requirePart(answer, 'impacts'), products).map(toImpact);
-    const summary = recordOf(requirePart(answer, 'summary'));
+    const summary = asJsonRecord(requirePart(answer, 'summary'));
     return {
       location_id,
       analysis_period_days: days,
@@ -93,7 +93,10 @@ type LatestSales = NamedProduct & {
 
 /** Products without stock at a location, with the estimated loss, the highest first. */
 async function findSoldOut(scope: AnalysisScope) {
-  const rows = await db.select<LatestSales>(productsWith(latestSalesSql(scope), scope), parametersOf(scope));
+  const rows = await db.select<LatestSales>(
+    productDetailsSql(latestSalesSql(scope), scope),
+    analysisParameters(scope),
+  );
   return rows
     .map(({ quantity, first_sale, last_sale, ...product }) => {
       const days = Math.ceil(daysBetween(first_sale, last_sale)) + 1;
@@ -109,12 +112,12 @@ const latestSalesSql = (scope: AnalysisScope) => `
   SELECT product_id, MAX(empty_places) AS empty_places, SUM(units) AS quantity,
     MIN(sold_at) AS first_sale, MAX(sold_at) AS last_sale
   FROM (
-    SELECT items.product_id, stock.empty_places, ${LINE_UNITS} AS units, ${saleTime()} AS sold_at,
+    SELECT items.product_id, stock.empty_places, ${lineUnitsSql} AS units, ${saleTimeSql()} AS sold_at,
       ROW_NUMBER() OVER (PARTITION BY items.product_id ORDER BY sales.sale_date DESC, items.item_id DESC) AS age
-    FROM (${stockOf(scope)} HAVING empty_places > 0) AS stock
+    FROM (${productStockSql(scope)} HAVING empty_places > 0) AS stock
       CROSS JOIN pos_sale_items AS items ON items.product_id = stock.product_id
       CROSS JOIN pos_sales AS sales ON sales.sale_id = items.sale_id
-    WHERE ${arePaid(scope)}
+    WHERE ${paidSalesSql(scope)}
   ) AS latest WHERE age <= ${MAX_LATEST_LINES} GROUP BY product_id`;
 
 /** Short member names keep the prompt small. */
@@ -130,7 +133,7 @@ const toCandidate = (product: SoldOut) => ({
   price: product.selling_price ?? 0,
 });
 
-function toImpact([product, answer]: [SoldOut, Answer]) {
+function toImpact([product, answer]: [SoldOut, ModelAnswer]) {
   const lost = amountIn(answer, 'lost_revenue');
   return {
     ...namesOfProduct(product),

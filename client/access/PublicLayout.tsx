@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react';
+import icon from '../../public/icon.svg';
+import { LanguageSwitcher } from '../shell/LanguageSwitcher.tsx';
+import { getClientVersion } from '../shell/start/appVersion.ts';
+import { isWebDeployment } from '../shell/start/device.ts';
+import { classes } from '../shell/ui/classes.ts';
+import { PairingLogoButton } from './PairingLogoButton.tsx';
+import './publicLayout.css';
+
+interface PublicLayoutProps {
+  /** Puts two cards side by side if the window is wide enough. */
+  isWide?: boolean;
+  children: ReactNode;
+}
+
+/** Layout of all screens before sign-in: a striped awning, and below it one or two cards. */
+export function PublicLayout({ isWide, children }: PublicLayoutProps) {
+  const name = (
+    <>
+      <img src={icon} alt="" />
+      Vantiro
+    </>
+  );
+  return (
+    <div className={classes('door', isWide && 'wide')}>
+      <header>
+        <div className="awning" />
+        <LanguageSwitcher />
+        {/* A client from a web host cannot be paired with another server. */}
+        {isWebDeployment() ? (
+          <p className="vantiro">{name}</p>
+        ) : (
+          <PairingLogoButton>{name}</PairingLogoButton>
+        )}
+      </header>
+      <main>{children}</main>
+      <footer className="small-print">Vantiro v{getClientVersion()}</footer>
+    </div>
+  );
+}

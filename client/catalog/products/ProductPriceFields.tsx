@@ -1,0 +1,115 @@
+import { FlaskConical, Percent } from 'lucide-react';
+import { useState } from 'react';
+import type { UseFormReturn } from 'react-hook-form';
+import { followsPrice } from '../../../shared/followsPrice.ts';
+import { fieldsOf } from '../../shell/records/validationRules.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { RadioGroup } from '../../shell/ui/Choices.tsx';
+import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
+import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { volumeUnitOf } from '../../shell/values/volumes.ts';
+import { CostCalculator } from '../calculators/CostCalculator.tsx';
+import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
+import type { MeasurementUnit, Product } from '../catalogTypes.ts';
+import type { ProductValues } from './productForm.ts';
+
+interface ProductPriceFieldsProps {
+  form: UseFormReturn<ProductValues>;
+  /** The unit in which the product is counted; undefined until one is selected. */
+  unit: MeasurementUnit | undefined;
+  /** The stored product; undefined for a new one. */
+  stored: Product | undefined;
+}
+
+/** Fields for the cost and the selling price, with a calculator for each. */
+export function ProductPriceFields({ form, unit, stored }: ProductPriceFieldsProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const [calculator, setCalculator] = useState<'volume' | 'margin'>();
+  /** The cost that the margin calculator has filled in. Its next result may replace it, but not a typed cost. */
+  const [calculatedCost, setCalculatedCost] = useState<number>();
+  const field = fieldsOf(form);
+  const [kind, typedCost] = form.watch(['item_type', 'cost_price']);
+  const cost = readAmount(typedCost);
+  const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
+  const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
+  const write = (name: 'cost_price' | 'selling_price', amount: number) =>
+    form.setValue(name, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
+  const unchanged =
+    stored?.presentations?.filter(each => each.is_active && !followsPrice(each, stored)) ?? [];
+  const kept = unchanged.map(({ name, sale_price }) => `${name} (${money(sale_price)})`).join(', ');
+
+  const choice = kind === 'product' && (
+    <div className="whole">
+      <RadioGroup
+        label={t('modals.product.calculator.title')}
+        value={calculator ?? 'margin'}
+        onChoose={setCalculator}
+        options={[
+          { value: 'volume', text: t('modals.product.calculator.volume') },
+          { value: 'margin', text: t('modals.product.calculator.margin') },
+        ]}
+      />
+    </div>
+  );
+  const panelPropsOf = (name: typeof calculator) => ({
+    isOpen: calculator === name,
+    onClose: () => setCalculator(undefined),
+    choice,
+  });
+  return (
+    <>
+      <FormHead title={t('modals.product.prices')} note={t('modals.product.pricesNote')} />
+      <AmountField
+        label={t('modals.product.costPrice')}
+        after={
+          volumeUnit && (
+            <IconButton
+              icon={FlaskConical}
+              label={t('modals.product.calculator.openVolume')}
+              aria-expanded={calculator === 'volume'}
+              onClick={() => setCalculator('volume')}
+            />
+          )
+        }
+        {...field('cost_price', { validate: isAmount })}
+      />
+      <AmountField
+        label={t('modals.product.sellingPrice')}
+        note={kept && t('modals.product.keepPrice', { kept })}
+        after={
+          <IconButton
+            icon={Percent}
+            label={t('modals.product.calculator.openMargin')}
+            aria-expanded={calculator === 'margin'}
+            onClick={() => setCalculator('margin')}
+          />
+        }
+        {...field('selling_price', { validate: isAmount })}
+      />
+      <CostCalculator
+        {...panelPropsOf('volume')}
+        ownUnit={volumeUnit}
+        symbol={unit?.symbol || volumeUnit?.symbol}
+        onUse={amount => {
+          write('cost_price', amount);
+          setCalculator('margin');
+        }}
+      />
+      <MarginCalculator
+        {...panelPropsOf('margin')}
+        cost={cost}
+        onUse={(price, baseCost) => {
+          write('selling_price', price);
+          if (cost && cost !== calculatedCost) return;
+          // Also fills in a missing cost: without one, the whole price would count as profit.
+          write('cost_price', baseCost);
+          setCalculatedCost(baseCost);
+        }}
+      />
+    </>
+  );
+}

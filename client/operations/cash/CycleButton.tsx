@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import { useForm } from 'react-hook-form';
+import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { fieldsOf } from '../../shell/records/validationRules.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { TextArea } from '../../shell/ui/Field.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
+import { canSeeFunds } from './fundMovementValues.ts';
+import type { OperationalCycle } from './fundTypes.ts';
+import { CYCLES_PATH, useCanRecordMovements, useFundActivity } from './operationalCash.ts';
+
+interface CycleButtonProps {
+  terminalId: number;
+  /** Actions that the user may perform with the cash of the terminal. */
+  actions: readonly string[];
+  /** Cycle to end; undefined to start a new one. */
+  cycle?: OperationalCycle;
+}
+
+/** Starts or ends an operational cycle: an accounting period of a terminal's cash. Neither moves any money. */
+export function CycleButton(props: CycleButtonProps) {
+  const { t } = useTexts();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button kind={props.cycle ? undefined : 'primary'} onClick={() => setOpen(true)}>
+        {t(props.cycle ? 'operationalCash.end.action' : 'operationalCash.start.action')}
+      </Button>
+      {isOpen && <OperationalCycleDialog {...props} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void }) {
+  const { terminalId, actions, cycle, onClose } = props;
+  const { t } = useTexts();
+  const form = useForm({ defaultValues: { base: '', note: '' } });
+  const words = cycle ? 'operationalCash.end' : 'operationalCash.start';
+  const canRecord = useCanRecordMovements(actions);
+  const money = useMoney();
+  const hasFunds = canSeeFunds(actions);
+  const activity = useFundActivity(cycle?.cycle_id, hasFunds);
+  const balances = activity.data?.balances.map(({ name, balance }) => `${name} ${money(balance)}`);
+  const saving = useOutboxMutation({
+    change: ({ base, note }: { base: string; note: string }) => {
+      const text = note.trim() || undefined;
+      const opening = { terminal_id: terminalId, opening_base_amount: readAmount(base) ?? 0 };
+      return {
+        method: 'POST',
+        path: cycle ? `${CYCLES_PATH}/${cycle.cycle_id}/close` : `${CYCLES_PATH}/open`,
+        body: cycle ? { closing_note: text } : { ...opening, opening_note: text },
+      };
+    },
+    title: t(`${words}.title`),
+    done: t(`${words}.done`),
+    // The note is about fund movements, which a user who may start a cycle cannot always record.
+    doneNote: cycle || canRecord ? t(`${words}.doneNote`) : undefined,
+    failed: t(`${words}.failed`),
+    onDone: onClose,
+  });
+
+  return (
+    <FormDialog
+      title={t(`${words}.title`)}
+      note={t(`${words}.note`)}
+      submit={t(saving.isPending ? 'operationalCash.processing' : `${words}.action`)}
+      // The user can end the cycle only after its balances have been loaded.
+      record={cycle && hasFunds ? activity : undefined}
+      saving={saving}
+      onSubmit={form.handleSubmit(values => saving.mutate(values))}
+      onClose={onClose}
+    >
+      {cycle ? (
+        <div className="whole">
+          <Notice tone="warn">
+            {balances
+              ? t('operationalCash.end.leaves', { balances: balances.join(' · ') })
+              : t('operationalCash.end.leavesUnseen')}
+          </Notice>
+        </div>
+      ) : (
+        <AmountField
+          isWhole
+          label={t('operationalCash.openingBase')}
+          {...fieldsOf(form)('base', {
+            validate: text => !isUnreadable(text) || t('operationalCash.badBase'),
+          })}
+        />
+      )}
+      <TextArea
+        label={t(`${words}.remark`)}
+        placeholder={t('operationalCash.optional')}
+        {...form.register('note')}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,21 @@
+import type {
+  getFundBalances,
+  listFundMovements,
+} from '../../../server/services/cash/fundMovementReading.ts';
+import type { listFunds } from '../../../server/services/cash/fundService.ts';
+import type { listMovementCategories } from '../../../server/services/cash/movementCategoryService.ts';
+import type {
+  listTerminalsWithCycle,
+  sanitizeOperationalCycleForUser,
+} from '../../../server/services/cash/operationalCashAccessService.ts';
+import type { Answer } from '../../shell/records/apiTypes.ts';
+
+export type { MovementType } from '../../../server/services/cash/movementCategoryService.ts';
+
+/** `opening_base_amount` is null if the user may not see it. */
+export type OperationalCycle = Answer<typeof sanitizeOperationalCycleForUser>;
+export type TerminalWithCycle = Answer<typeof listTerminalsWithCycle>[number];
+export type Fund = Answer<typeof listFunds>[number];
+export type MovementCategory = Answer<typeof listMovementCategories>[number];
+export type FundBalance = Answer<typeof getFundBalances>[number];
+export type FundMovement = Answer<typeof listFundMovements>[number];

@@ -1,0 +1,27 @@
+import { useEffect, useRef } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Counter } from '../register/register.ts';
+import type { OpenDialog } from './useOpenDialog.ts';
+
+/** Returns a function that opens the dialog for opening or closing the register, if the user has the permission. */
+export function useRegisterPrompt(counter: Counter, onOpen: (dialog: OpenDialog) => void) {
+  const { session, may, isReady, reading } = counter;
+  const { t } = useTexts();
+  // Asks for a closed register to be opened when the screen opens, but not again after the cashier has closed it.
+  const isAsked = useRef(false);
+  useEffect(() => {
+    if (!isReady || isAsked.current) return;
+    isAsked.current = true;
+    if (!session && may('session.open')) onOpen({ dialog: 'opening' });
+  });
+  return () => {
+    // Until the state is known, the register may be open already.
+    if (!isReady) return reading.refetch();
+    const sessionId = session?.session_id;
+    if (may(sessionId ? 'session.close' : 'session.open'))
+      return onOpen(sessionId ? { dialog: 'closing', sessionId } : { dialog: 'opening' });
+    const refusal = session ? 'sale.mayNotClose' : 'sale.mayNotOpen';
+    toastService.error(t(refusal), t(`${refusal}Note`));
+  };
+}

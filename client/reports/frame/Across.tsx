@@ -1,9 +1,0 @@
-import type { ReactNode } from 'react';
-
-/** Scrolls its contents horizontally, by touch or by keys, if they are wider than the card. */
-export const Across = ({ label, children }: { label: string; children: ReactNode }) => (
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll only an element with the focus
-  <section className="across" tabIndex={0} aria-label={label}>
-    {children}
-  </section>
-);

@@ -1,0 +1,83 @@
+import { ChevronRight } from 'lucide-react';
+import { Fragment, useState } from 'react';
+import { createStore } from '../createStore.ts';
+import { useDateTime, useMoney } from '../session/companySettings.ts';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button, IconButton } from '../ui/Button.tsx';
+import { Notice } from '../ui/Signs.tsx';
+import { type OutboxEntry, removeEntry, useOutboxEntries } from './outboxEntries.ts';
+import { explainNotStored, isFinalStatus, isNotStored } from './requestStatus.ts';
+import { canRetry, retryEntry } from './sendEntry.ts';
+
+interface OutboxNoticeProps {
+  /** Shows only requests with this path. */
+  about?: string;
+  /** Opens the account at the counter, where its payment is settled. Undefined for users who may not sell. */
+  onShow?: ((account: NonNullable<OutboxEntry['account']>, entry: OutboxEntry) => void) | undefined;
+  /** Tasks that remain for the user after the change was stored. */
+  dutiesOf?: (stored: object) => string[];
+  /** Id of a request, or of its account, that another component already shows. */
+  except?: string;
+}
+
+/** Requests that another user has to settle, hidden until the page is loaded again. */
+const postponedIds = createStore<readonly string[]>([]);
+
+/** Shows requests whose result the user has not seen, one at a time, until the user has decided about each. */
+export function OutboxNotice({ about, except = 'none', onShow, dutiesOf = () => [] }: OutboxNoticeProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const formatTime = useDateTime();
+  const postponed = postponedIds.use();
+  const [shownId, setShownId] = useState<string>();
+  const entries = useOutboxEntries().filter(
+    ({ id, path, fate, account }) =>
+      fate.state !== 'onItsWay' &&
+      ![id, account?.id].includes(except) &&
+      (!about || path === about) &&
+      !postponed.includes(id),
+  );
+  // The displayed request stays while others come and go, so that the user decides about the one that was read.
+  const entry = entries.find(({ id }) => id === shownId) ?? entries[0];
+  if (entry?.id !== shownId) setShownId(entry?.id);
+  if (!entry) return null;
+  const position = entries.indexOf(entry) + 1;
+  const { id, title, fate, account, sentAt } = entry;
+  const change = account?.changeDue ?? 0;
+  const stored = fate.state === 'stored' ? fate.stored : undefined;
+  return (
+    <Notice tone={stored ? 'good' : 'warn'}>
+      <div className="marks">
+        <span>
+          <strong>{title}</strong> <small>{formatTime(sentAt)}</small>{' '}
+          {isNotStored(fate) ? explainNotStored(fate, t) : t(stored ? 'sent.stored' : 'sent.unknown')}
+          {stored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
+          {stored && ` ${dutiesOf(stored).join(' ')}`}
+        </span>
+        {/* New buttons for each request: a double click must not decide about the next one unread. */}
+        <Fragment key={id}>
+          {account && onShow && <Button onClick={() => onShow(account, entry)}>{t('sent.account')}</Button>}
+          {account && !onShow && (
+            <Button onClick={() => postponedIds.set([...postponedIds.get(), id])}>{t('sent.aside')}</Button>
+          )}
+          {!account && isNotStored(fate) && canRetry(entry) && (
+            <Button onClick={() => retryEntry(entry)}>{t('sent.again')}</Button>
+          )}
+          {!account && isFinalStatus(fate) && (
+            <Button onClick={() => removeEntry(entry)}>{t(stored ? 'sent.read' : 'sent.drop')}</Button>
+          )}
+        </Fragment>
+        {entries.length > 1 && (
+          <span className="note marks">
+            {t('sent.place', { at: position, count: entries.length })}
+            <IconButton
+              icon={ChevronRight}
+              label={t('sent.next')}
+              onClick={() => setShownId(entries[position % entries.length]?.id)}
+            />
+          </span>
+        )}
+      </div>
+    </Notice>
+  );
+}

@@ -1,0 +1,69 @@
+import { useEffect } from 'react';
+
+/**
+ * Dialogs in the browser history: a dialog has its own entry above that of its screen, so that Back closes the dialog
+ * and does not leave the screen. The entry stays for the next dialog when this one is closed: removing it could undo a
+ * navigation that starts at the same moment.
+ */
+interface HistoryState {
+  /** Index that the router gives to its entries. */
+  idx?: number;
+  isBelowDialog?: true;
+  isOfDialog?: true;
+}
+
+const readHistoryState = (): HistoryState => window.history.state ?? {};
+
+/**
+ * Index of the dialog's entry. Without a dialog, the entry that the last Back or Forward has led to: the router may
+ * have gone forward from there, but never back.
+ */
+let currentIndex = 0;
+
+export function useDialogHistoryEntry() {
+  useEffect(() => {
+    const { isOfDialog, idx = 0, ...state } = readHistoryState();
+    currentIndex = isOfDialog ? idx : idx + 1;
+    if (isOfDialog) return;
+    window.history.replaceState({ ...state, idx, isBelowDialog: true }, '');
+    window.history.pushState({ ...state, idx: currentIndex, isOfDialog: true }, '');
+  }, []);
+}
+
+/** Number of entries back to the previous screen; 0 if the window showed another site before. */
+export function stepsToLastScreen() {
+  const { idx = 0, isOfDialog } = readHistoryState();
+  const steps = isOfDialog ? 2 : 1;
+  return idx < steps ? 0 : steps;
+}
+
+const pressEscape = () =>
+  (document.activeElement ?? document.body).dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+  );
+
+/** While a dialog is open, returns to its entry and acts like Escape. */
+function handlePopState(event: PopStateEvent) {
+  const { isBelowDialog, ...state } = readHistoryState();
+  if (state.idx === undefined) return;
+  if (document.querySelector('.dialog')) {
+    if (state.idx === currentIndex) return pressEscape();
+    event.stopImmediatePropagation();
+    window.history.go(currentIndex - state.idx);
+    return;
+  }
+  const isBack = state.idx < currentIndex;
+  currentIndex = state.idx;
+  if (isBelowDialog && isBack) {
+    // The entries of the dialog and of its screen look the same, so one step back skips both. The first screen of the window stays.
+    event.stopImmediatePropagation();
+    window.history.replaceState(state, '');
+    window.history.back();
+  }
+}
+
+/** Has to be called before the router is created, because it must handle the event first. */
+export function guardBackNavigation() {
+  currentIndex = readHistoryState().idx ?? 0;
+  window.addEventListener('popstate', handlePopState, { capture: true });
+}

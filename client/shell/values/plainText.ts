@@ -1,7 +1,0 @@
-/** Normalizes a text for searching and comparing: accents, capitals and surrounding blanks do not matter. */
-export const plainText = (text: string) =>
-  text
-    .trim()
-    .normalize('NFD')
-    .replace(/\p{Mark}/gu, '')
-    .toLowerCase();

@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto';
+import { HttpError } from '../../lib/errors.ts';
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
+import { getCompany } from '../access/companyService.ts';
+import { findCompanyRecord } from '../companyRecords.ts';
+import { seriesOf } from './documentNumbers.ts';
+import { findCredited, findStages, mayHaveArrived, STAGES } from './documentStages.ts';
+import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
+import type { CompanyRecord } from './remoteCompany.ts';
+
+/** Locks the company, so that numbers are assigned and documents sent one after the other. */
+export const lockCompany = (companyId: number) => getCompany(companyId, { lock: true });
+
+export const newDocumentColumns = (company: CompanyRecord, held_number: number | null) => ({
+  ...seriesOf(company),
+  environment: company.dian_environment,
+  held_number,
+  full_number: held_number ? `${company.numbering_prefix ?? ''}${held_number}` : null,
+  submission_key: randomUUID(),
+});
+
+/**
+ * Invoices of a sale, newest first. Test invoices do not block a real one, so only the current environment counts.
+ * Unsent invoices belong to no environment yet.
+ */
+async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_id: number) {
+  const invoices = await DianDocument.findAll({
+    where: {
+      company_id,
+      sale_id,
+      document_type: 'INVOICE',
+      or: [{ environment: dian_environment }, { sent_at: null }],
+      is_practice: invoicingChannel().isPractice,
+    },
+    without: ['files'],
+    order: { dian_document_id: 'desc' },
+  });
+  return findStages(invoices);
+}
+
+/** The sale's invoice that was sent, or possibly sent, and that no credit note has reversed. */
+export async function findValidInvoice(company: CompanyRecord, saleId: number) {
+  const invoices = await invoicesOf(company, saleId);
+  return invoices.find(({ stage }) => STAGES[stage].onNewInvoice === 'refuse');
+}
+
+/** Throws if the sale already has a valid invoice. Returns the unsent or refused invoice that a new one replaces. */
+export async function requireNoOtherInvoice(company: CompanyRecord, sale_id: number | null | undefined) {
+  const invoices = sale_id ? await invoicesOf(company, sale_id) : [];
+  const byRule = Map.groupBy(invoices, ({ stage }) => STAGES[stage].onNewInvoice);
+  const [obstacle] = byRule.get('refuse') ?? [];
+  if (obstacle) throw new HttpError(409, refusalMessageOf(obstacle));
+  return byRule.get('replace')?.[0]?.invoice;
+}
+
+function refusalMessageOf({
+  invoice: { full_number },
+  stage,
+}: Awaited<ReturnType<typeof invoicesOf>>[number]) {
+  const known = `Esta venta ya tiene la factura ${full_number}.`;
+  if (stage !== 'unclear') return known;
+  return `${known} Envíala de nuevo. Si la rechazan y el servicio de facturación no la tiene, anula la venta y hazla otra vez.`;
+}
+
+interface Note {
+  document_type: string;
+  corrected_document_id?: unknown;
+}
+
+/** The invoice that a credit or debit note corrects. Note and invoice must belong to the same environment. */
+export async function requireCorrectableInvoice(company: CompanyRecord, note: Note): Promise<DocumentRecord> {
+  const { document_type, corrected_document_id: id } = note;
+  const invoice = id ? await requireDocument(company.company_id, id) : undefined;
+  if (invoice?.document_type !== 'INVOICE' || invoice.status !== 'ACCEPTED') {
+    throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
+  }
+  requireSameEnvironment(invoice, company);
+  if (document_type === 'CREDIT_NOTE' && (await findCredited([invoice], mayHaveArrived)).size > 0) {
+    throw new HttpError(409, 'Esta factura ya tiene notas crédito por todo su valor.');
+  }
+  return invoice;
+}
+
+/** Prevents a test document from being sent as a real one, or from changing one. */
+export function requireSameEnvironment({ environment }: DocumentRecord, { dian_environment }: CompanyRecord) {
+  if (environment === dian_environment) return;
+  throw new HttpError(409, 'Este documento se envió en otro ambiente de la DIAN.');
+}
+
+export async function requireDocument(companyId: number, id: unknown): Promise<DocumentRecord> {
+  const document = await findCompanyRecord(DianDocument, id, companyId);
+  if (document?.is_practice === invoicingChannel().isPractice) return document;
+  throw new HttpError(404, 'Este documento no existe.');
+}

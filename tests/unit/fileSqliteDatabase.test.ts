@@ -1,0 +1,175 @@
+import type { ChildProcess } from 'node:child_process';
+import { subscribe } from 'node:diagnostics_channel';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DbConnection } from '../../server/lib/dbConnection.ts';
+import { DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
+import { FileSqliteDatabase } from '../../server/lib/fileSqliteDatabase.ts';
+
+let directory: string;
+let file: string;
+let database: FileSqliteDatabase;
+let db: DbConnection;
+beforeEach(async () => {
+  directory = mkdtempSync(join(tmpdir(), 'vantiro-file-'));
+  file = join(directory, 'shop.sqlite');
+  database = new FileSqliteDatabase(file);
+  db = new DbConnection('sqlite', database);
+  await db.run('CREATE TABLE items (number INTEGER)');
+});
+afterEach(async () => {
+  await db.close().catch(() => {});
+  rmSync(directory, { recursive: true, force: true });
+});
+
+const numbersTo = (last: number) =>
+  `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${last})`;
+const REPORT = `${numbersTo(1_000_000)} SELECT COUNT(*) AS count FROM numbers`;
+const readReport = (gone?: AbortSignal) => db.queueReads(() => db.select(REPORT), { signal: gone });
+
+test('changes go on while a report is read, and nothing of it is in the way of the next read', async () => {
+  let isRead = false;
+  const report = readReport().finally(() => {
+    isRead = true;
+  });
+  await db.transaction(() => db.run('INSERT INTO items VALUES (1)'));
+  expect(await db.select('SELECT number FROM items')).toEqual([{ number: 1 }]);
+  expect(isRead).toBe(false);
+  expect(await report).toEqual([{ count: 1_000_000 }]);
+});
+
+test('a read aside sees every change that was made before it, also those of its own work', async () => {
+  await db.queueReads(async () => {
+    for (let number = 1; number <= 300; number += 1) {
+      if (number % 2) await db.run('INSERT INTO items VALUES (?)', [number]);
+      else
+        await db.transaction(async () => {
+          await db.run('INSERT INTO items VALUES (?)', [number]);
+          expect(await db.selectArrays('SELECT COUNT(*) FROM items')).toEqual([[number]]);
+        });
+      expect(await db.selectArrays('SELECT COUNT(*) FROM items')).toEqual([[number]]);
+    }
+  });
+});
+
+test('a column that another process adds moves no value under another name', async () => {
+  const read = () => db.select("SELECT items.*, 'till' AS place FROM items");
+  await db.run('INSERT INTO items VALUES (1)');
+  expect(await read()).toEqual([{ number: 1, place: 'till' }]);
+  const other = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  await other.run('ALTER TABLE items ADD COLUMN price INTEGER DEFAULT 9');
+  await other.close();
+  expect(await read()).toEqual([{ number: 1, price: 9, place: 'till' }]);
+});
+
+test('thousands of rows arrive whole and in their order', async () => {
+  const sql = `${numbersTo(1750)} SELECT number, 'n' || number AS name FROM numbers`;
+  const here = await db.select(sql);
+  expect(here).toHaveLength(1750);
+  expect(await db.queueReads(() => db.select(sql))).toEqual(here.map(row => ({ ...row })));
+});
+
+test('a statement that fails aside fails as it does here', async () => {
+  const failure = (work: Promise<unknown>) => work.then(() => undefined).catch(error => error);
+  const sql = 'SELECT price FROM items';
+  const here = await failure(db.select(sql));
+  const aside = await failure(db.queueReads(() => db.select(sql)));
+  expect(aside).toBeInstanceOf(DatabaseError);
+  expect([aside.message, aside.code]).toEqual([here.message, here.code]);
+});
+
+test('closing in the middle of a report leaves nothing beside the file', async () => {
+  const report = expect(readReport()).rejects.toThrow(DatabaseError);
+  await db.run('INSERT INTO items VALUES (1)');
+  expect(existsSync(`${file}-wal`)).toBe(true);
+  await db.close();
+  await report;
+  expect(existsSync(`${file}-wal`)).toBe(false);
+});
+
+test('what was forgotten cannot be found in the file any more', async () => {
+  await db.run('ALTER TABLE items ADD COLUMN secret TEXT');
+  await db.run(`${numbersTo(50)} INSERT INTO items SELECT number, 'told to nobody' FROM numbers`);
+  await db.run("UPDATE items SET secret = ''");
+  await db.close();
+  expect(readFileSync(file, 'latin1').includes('told to nobody')).toBe(false);
+});
+
+test('a reader that dies fails its report, and the next one finds another reader', async () => {
+  const readers: ChildProcess[] = [];
+  subscribe('child_process', message => readers.push((message as { process: ChildProcess }).process));
+  const report = readReport();
+  const failure = expect(report).rejects.toThrow(DatabaseError);
+  await expect.poll(() => readers).not.toHaveLength(0);
+  readers[0]?.kill('SIGKILL');
+  await failure;
+
+  expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
+  const ended = readers.slice(1).map(reader => once(reader, 'exit'));
+  for (const reader of readers) reader.kill('SIGKILL');
+  await Promise.all(ended);
+  expect(await db.queueReads(() => db.selectArrays('SELECT 3'))).toEqual([[3]]);
+});
+
+test('a statement that takes too long is ended, and the next one is read', async () => {
+  const { queuedReader: aside } = database;
+  const endless = `${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`;
+  await expect(aside.read(endless, [], { seconds: 0.1 })).rejects.toThrow(TooSlowError);
+  expect((await aside.read('SELECT 2', [], { seconds: 60 })).lists).toEqual([[2]]);
+});
+
+test('a report that still waits when nobody wants it any more is not read', async () => {
+  const others = Array.from({ length: 4 }, () => readReport());
+  const asker = new AbortController();
+  const dropped = expect(readReport(asker.signal)).rejects.toThrow('Gone');
+  asker.abort(new Error('Gone'));
+  await dropped;
+  await Promise.all(others);
+});
+
+/** Holds the file as another server does that writes or tidies up, and lets it go after a moment. */
+const HOLDER = `
+  const { parentPort, workerData } = require('node:worker_threads');
+  const database = new (require('node:sqlite').DatabaseSync)(workerData);
+  database.exec('BEGIN IMMEDIATE');
+  parentPort.postMessage('held');
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+  database.exec('COMMIT');
+  database.close();`;
+
+test('a server that starts while another one holds the file waits for it', async () => {
+  // As it opens a shop that has grown, the engine writes down how.
+  await db.run('CREATE INDEX items_by_number ON items (number)');
+  await db.run(`INSERT INTO items ${numbersTo(1000)} SELECT number FROM numbers`);
+  const holder = new Worker(HOLDER, { eval: true, workerData: file });
+  await once(holder, 'message');
+  const second = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  expect(await second.selectArrays('SELECT COUNT(*) FROM items')).toEqual([[1000]]);
+  await second.close();
+});
+
+test('a table that has grown since the start is read by its index, on every connection', async () => {
+  await db.run('CREATE INDEX ix_items ON items (number)');
+  await db.run('INSERT INTO items VALUES (0)');
+  await db.close();
+  // The start looks at a table of one row, which is read whole.
+  db = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  const scans = async (when: string) => {
+    const scan = async () => {
+      // A connection learns what is new when it reads.
+      await db.selectArrays('SELECT number FROM items LIMIT 1');
+      const sql = 'SELECT 1 FROM items WHERE number IN (SELECT number FROM items WHERE number = 5)';
+      const steps = await db.select<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql} -- ${when}`);
+      return steps.some(({ detail }) => detail.startsWith('SCAN'));
+    };
+    return [await scan(), await db.queueReads(scan), await db.transaction(scan)];
+  };
+  expect(await scans('at first')).toEqual([true, true, true]);
+  await db.run(`INSERT INTO items ${numbersTo(500)} SELECT number FROM numbers`);
+  await db.run('INSERT INTO items VALUES (1)');
+  expect(await scans('later')).toEqual([false, false, false]);
+});
