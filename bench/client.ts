@@ -7,7 +7,8 @@ import { databaseFile } from './support/newDatabase.ts';
 import { owner } from './support/owner.ts';
 import { openShop, openTerminal, post, server } from './support/server.ts';
 
-/** Size of the script before the sign-in, and response time of the user interface in a large shop. */
+// Size of the script before the sign-in, and response time of the user interface in a large shop.
+
 const MAX_SCRIPT_KB = 150;
 const PRODUCTS = 20_000;
 const LOCATIONS = 4;

@@ -3,9 +3,8 @@ import { onBothDatabases } from './support/bothDatabases.ts';
 import { report } from './support/measure.ts';
 import { headers, server } from './support/server.ts';
 
-/**
- * Response times of the lists, details and sums that the screens of a shop with a million sales load, in milliseconds.
- */
+// Response times of the lists, details and sums that the screens of a shop with a million sales load, in milliseconds.
+
 const MAX_SCREEN_MS = { SQLite: 150, MariaDB: 500 };
 const MAX_BREAKDOWN_MS = 1500;
 const ROUNDS = 7;

@@ -7,7 +7,8 @@ import { medianBy, report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 import { send, server, signIn } from './support/server.ts';
 
-/** Response times of a large shop's reports, compared with plain SQL sums of the same sales on one thread. */
+// Response times of a large shop's reports, compared with plain SQL sums of the same sales on one thread.
+
 const DASHBOARD = '/api/dashboard/admin/stats';
 const year = `${DASHBOARD}?type=range&startDate=2025-10-01&endDate=2026-09-30`;
 const [aMonth, aYear] = [

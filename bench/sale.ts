@@ -5,7 +5,8 @@ import { medianBy, report, timeOf } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 import { headers, openShop, openTerminal, post, send, server } from './support/server.ts';
 
-/** Cost of a cash sale, compared with its plain SQL statements, and its growth with the number of stored sales. */
+// Cost of a cash sale, compared with its plain SQL statements, and its growth with the number of stored sales.
+
 const FEW = 10_000;
 const MANY = 1_000_000;
 const MAX_RATIO_TO_STATEMENTS = 3;

@@ -3,7 +3,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { report } from './support/measure.ts';
 import { post, server } from './support/server.ts';
 
-/** Response time of the server while many users sign in, which is expensive because of the password hashes. */
+// Response time of the server while many users sign in, which is expensive because of the password hashes.
+
 const PEOPLE = 20;
 const ROUNDS = 10;
 const MAX_HEALTH_MS = 20;

@@ -8,9 +8,8 @@ import { startEmptyMysql } from './support/emptyMysql.ts';
 import { report } from './support/measure.ts';
 import { openShop, openTerminal, post, restartServerWith, send, server } from './support/server.ts';
 
-/**
- * Number of statements for changing a saved sale, compared with a new sale. Each one is a round trip to the database.
- */
+// Number of statements for changing a saved sale, compared with a new sale. Each one is a round trip to the database.
+
 const MAX_RATIO = 1.2;
 
 if (findProgram('mysql')) {

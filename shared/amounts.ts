@@ -28,7 +28,7 @@ export function splitAmount(amount: number, weights: readonly number[], round = 
   let left = cents;
   return weights.map((weight, index) => {
     const isLast = index === weights.length - 1;
-    const share = isLast ? left : Math.min(left, round(roundTo((cents * weight) / total, 4)));
+    const share = isLast ? left : Math.min(left, round(roundTo((cents * weight) / (total || 1), 4)));
     left -= share;
     return share / 100;
   });

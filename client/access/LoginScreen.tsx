@@ -21,7 +21,7 @@ export default function LoginScreen() {
   const listedCompany = companies.find(({ company_id }) => company_id === chosen?.company_id);
   // Only a complete list shows that the chosen company no longer exists.
   const company = listedCompany ?? (isConfirmed && !hasMore ? undefined : chosen);
-  // Stores the single company as chosen, so that it stays when others appear while the user types.
+  // Stores a single company as chosen, so that its sign-in form stays if the server's list has more than the cache.
   if (singleCompany && !chosen) choose(singleCompany);
 
   if (!needsServerReadinessCheck()) return <Navigate to="/" replace />;

@@ -6,9 +6,9 @@ import { useRights } from '../shell/session/rights.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
-import { AllowedActions } from './AllowedActions.tsx';
 import type { Role } from './accessTypes.ts';
 import { RoleModal } from './RoleModal.tsx';
+import { RolePermissions } from './RolePermissions.tsx';
 
 export default function RolesScreen() {
   const { t } = useTexts();
@@ -43,7 +43,7 @@ export default function RolesScreen() {
         [t('modals.role.roleId'), `#${role.role_id}`],
         [t('modals.role.description'), role.description || t('fallback.noDescription')],
         [t('modals.role.summary'), <AccessSummary key="access" role={role} />],
-        [t('modals.role.view.permissionsLabel'), <AllowedActions key="permissions" role={role} />],
+        [t('modals.role.view.permissionsLabel'), <RolePermissions key="permissions" role={role} />],
       ]}
       editor={(role, close) => <RoleModal id={role?.role_id} onClose={close} />}
     />

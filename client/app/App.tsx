@@ -6,7 +6,7 @@ import { ScreenBoundary } from '../shell/ScreenBoundary.tsx';
 import { useProfileRefresh } from '../shell/session/profileRefresh.ts';
 import { useIsSignedIn, userKeyOf, useSession } from '../shell/session/session.ts';
 import { AppUpdate } from '../shell/start/AppUpdate.tsx';
-import { desktop } from '../shell/start/desktop.ts';
+import { getDesktopBridge } from '../shell/start/desktopBridge.ts';
 import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
 import { useServerReadiness } from '../shell/start/serverReadiness.ts';
 import { ToastViewport } from '../shell/ToastViewport.tsx';
@@ -69,7 +69,7 @@ function View() {
   const isPublicVisit = !isSignedIn && PUBLIC_PATHS.includes(pathname);
   return (
     <>
-      {desktop() && (
+      {getDesktopBridge() && (
         <Suspense>
           <DesktopWindowFrame />
         </Suspense>

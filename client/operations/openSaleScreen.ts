@@ -1,4 +1,4 @@
-import { desktop } from '../shell/start/desktop.ts';
+import { getDesktopBridge } from '../shell/start/desktopBridge.ts';
 import type { Terminal } from './terminalTypes.ts';
 
 type NamedTerminal = Pick<Terminal, 'terminal_id' | 'terminal_name'>;
@@ -12,5 +12,5 @@ export const saleScreenAddress = (terminal: NamedTerminal) =>
 /** Opens the sale screen of a terminal in a new window, or in this one if the browser blocks it. */
 export function openSaleScreen(terminal: Terminal) {
   const address = saleScreenAddress(terminal);
-  if (!window.open(address, '_blank') && !desktop()) location.assign(address);
+  if (!window.open(address, '_blank') && !getDesktopBridge()) location.assign(address);
 }

@@ -3,8 +3,9 @@ import { readStored, store, storedKeys } from './storage.ts';
 
 /**
  * Durable storage: all windows of a device read `localStorage` synchronously, but browsers write it to the disk up to a
- * minute late. What must survive a power cut is therefore copied to IndexedDB, which confirms the write. Every change,
- * also a deletion, is copied with its number: an entry that the copy lacks is no reason to delete anything.
+ * minute late. What must survive a power cut is therefore copied to IndexedDB, which confirms the write. The number of
+ * each change shows after a restart whether the copy is newer. Deletions are copied as tombstones, because an entry
+ * that is missing in the copy may just not have been copied yet.
  */
 const DURABLE_PREFIXES = ['accounts:', 'sent:', 'pos-tabs:', 'credit-payment:', 'token', 'user'];
 const COUNTER_KEY = 'lasting';

@@ -111,7 +111,7 @@ export const BUSY_MESSAGE = 'The server is busy. Please try again in a moment';
 const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD', 'ER_LOCK_WAIT_TIMEOUT'];
 
 /** True if the transaction can be retried. */
-export function isConflict(error: unknown): boolean {
+export function isTransactionConflict(error: unknown): boolean {
   return error instanceof DatabaseError && CONFLICT_CODES.includes(error.code ?? '');
 }
 

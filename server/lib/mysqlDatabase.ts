@@ -7,7 +7,7 @@ import {
   type ResultSetHeader,
 } from 'mysql2/promise';
 import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './driver.ts';
-import { isConflict } from './errors.ts';
+import { isTransactionConflict } from './errors.ts';
 import { FairSemaphore } from './fairSemaphore.ts';
 import { mapError, throwDatabaseError } from './mysqlErrors.ts';
 import { READ_SLOTS } from './readQueue.ts';
@@ -166,7 +166,7 @@ function sessionOn(connection: Pool | PoolConnection) {
     } catch (error) {
       const failure = await mapError(error, connection);
       // The server may have rolled the transaction back: later statements would be stored without the earlier ones.
-      if (isConflict(failure) && 'release' in connection) conflict = failure;
+      if (isTransactionConflict(failure) && 'release' in connection) conflict = failure;
       throw failure;
     }
   };

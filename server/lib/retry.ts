@@ -1,5 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises';
-import { isConflict } from './errors.ts';
+import { isTransactionConflict } from './errors.ts';
 import { WAIT_TIMEOUT_MS } from './fairSemaphore.ts';
 
 /** Upper limit of the random delay, which keeps two conflicting operations from colliding again. */
@@ -23,4 +23,4 @@ export async function retry<Result>(
 }
 
 /** Retries work that a deadlock or lock timeout has rolled back. */
-export const retryConflicts = <Result>(work: () => Promise<Result>) => retry(work, isConflict, 20);
+export const retryConflicts = <Result>(work: () => Promise<Result>) => retry(work, isTransactionConflict, 20);

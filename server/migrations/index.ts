@@ -1,6 +1,6 @@
 import { ensureCompanyUnitsForAllExistingProducts } from '../services/catalog/companyUnits.ts';
 import { assignCompanies } from './assignCompanies.ts';
-import { assignFirstSessions } from './assignFirstSessions.ts';
+import { assignFirstSessionsToCycles } from './assignFirstSessionsToCycles.ts';
 import { assignSessionLocations } from './assignSessionLocations.ts';
 import { clearDeletedReferences } from './clearDeletedReferences.ts';
 import { copyPresentationsToSaleLines } from './copyPresentationsToSaleLines.ts';
@@ -24,7 +24,7 @@ const MIGRATIONS: readonly Migration[] = [
   restoreDeletedRecords,
   clearDeletedReferences,
   resetUnconfirmedInvoices,
-  assignFirstSessions,
+  assignFirstSessionsToCycles,
   decideGrantAccess,
 ];
 

@@ -4,7 +4,7 @@ import { RegisterSession } from '../model/cash/registerSession.ts';
 import { SalePayment } from '../model/cash/salePayment.ts';
 import { Upgrade } from '../model/upgrade.ts';
 import { businessDateTimeSql } from '../utils/businessTime.ts';
-import { assignCycles, type SaleRange } from './assignCycles.ts';
+import { assignPaymentsToCycles, type SaleRange } from './assignPaymentsToCycles.ts';
 
 const name = 'payments of sales';
 /**
@@ -39,7 +39,7 @@ const migrateBatch = () =>
     const sales = { from: Math.max(upgrade.last_open - BATCH_SIZE, 0), to: upgrade.last_open };
     await db.run(addPaymentsSql(), sales);
     await assignSessions(sales);
-    await assignCycles(sales);
+    await assignPaymentsToCycles(sales);
     await upgrade.save({ last_open: sales.from });
     return true;
   });

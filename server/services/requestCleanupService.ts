@@ -52,7 +52,7 @@ async function clearBatch(after: number, old: string): Promise<number> {
     if (bytes > MAX_BATCH_BYTES && last > after) break;
     last = Number(key);
   }
-  // If a power failure reverts it, the next run repeats it.
+  // Commits without waiting for the disk: if a power failure reverts the update, the next run repeats it.
   await db.transaction(() => db.run(clearExpiredSql, { after, end: last, old }), { isRepairable: true });
   return last;
 }

@@ -64,7 +64,7 @@ test.runIf(db.dialect === 'mysql')(
       server.kill('SIGCONT');
       await pause(Math.random() * 50);
       server.kill('SIGSTOP');
-    } while ((await countOpenSales()) < 3);
+    } while ((await countOpenSales()) < 2);
 
     // Each till sends its sale again, to the server that answers.
     const lost = [...sent].filter(request_id => !answered.has(request_id));

@@ -28,6 +28,7 @@ test.each([
   { amount: 0.02, weights: [1, 1, 1], shares: [0, 0, 0.02] },
   { amount: 0.3, weights: [0.1, 0.2], shares: [0.1, 0.2] },
   { amount: 50, weights: [], shares: [] },
+  { amount: 50, weights: [0, 0], shares: [0, 50] },
 ])('$amount among $weights gives $shares', ({ amount, weights, shares }) => {
   expect(splitAmount(amount, weights)).toEqual(shares);
 });

@@ -6,7 +6,7 @@ import {
   type ServerDatabaseBridge,
   type ServerDatabaseConfig,
   withTimeout,
-} from '../../shell/start/desktop.ts';
+} from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Database } from 'lucide-react';
-import { desktop, type ServerDatabaseBridge, withTimeout } from '../../shell/start/desktop.ts';
+import { getDesktopBridge, type ServerDatabaseBridge, withTimeout } from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { LoadingOrFailure } from '../../shell/ui/Signs.tsx';
@@ -8,7 +8,7 @@ import { DatabaseForm, withoutPassword } from './DatabaseForm.tsx';
 
 /** Database settings of this machine's server, which only the desktop app can change. */
 export function ServerDatabaseSettings() {
-  const bridge = desktop()?.serverDatabase;
+  const bridge = getDesktopBridge()?.serverDatabase;
   return bridge ? <DatabaseSettings bridge={bridge} /> : null;
 }
 

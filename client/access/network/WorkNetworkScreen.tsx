@@ -5,7 +5,7 @@ import { isLocalServerMode, isWebDeployment } from '../../shell/start/device.ts'
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { PublicLayout } from '../PublicLayout.tsx';
 import { JoinCard } from './JoinCard.tsx';
-import { NewServerCard } from './NewServerCard.tsx';
+import { LocalServerSetupCard } from './LocalServerSetupCard.tsx';
 import { OwnServerCard } from './OwnServerCard.tsx';
 import { ScannerView } from './ScannerView.tsx';
 import { useJoinServer } from './useJoinServer.ts';
@@ -35,7 +35,7 @@ function WorkNetwork() {
         </Link>
         <h1 className="title">{t('workNetwork.headline')}</h1>
       </div>
-      {isLocalServerMode() ? <OwnServerCard /> : <NewServerCard />}
+      {isLocalServerMode() ? <OwnServerCard /> : <LocalServerSetupCard />}
       <JoinCard joining={joining} scanner={scanner} />
     </PublicLayout>
   );

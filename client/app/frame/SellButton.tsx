@@ -5,7 +5,7 @@ import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import type { Terminal } from '../../operations/terminalTypes.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
-import { desktop, withTimeout } from '../../shell/start/desktop.ts';
+import { getDesktopBridge, withTimeout } from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import '../../shell/ui/menu.css';
@@ -22,7 +22,7 @@ export function SellButton() {
   const { data: terminals = [], refetch } = useApiQuery<Terminal[]>(ACTIVE_TERMINALS_PATH);
   const open = (terminal: Terminal) => {
     const address = saleScreenAddress(terminal);
-    if (desktop()) window.open(address, '_blank');
+    if (getDesktopBridge()) window.open(address, '_blank');
     else navigate(address);
   };
   const choose = ([first, second]: readonly Terminal[]) => {

@@ -1,6 +1,10 @@
 import { Copy, Minus, Monitor, Square, X } from 'lucide-react';
 import { useLayoutEffect } from 'react';
-import { desktop, type WindowControls, type WindowHistory } from '../../shell/start/desktop.ts';
+import {
+  getDesktopBridge,
+  type WindowControls,
+  type WindowHistory,
+} from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { HistoryButtons } from './HistoryButtons.tsx';
@@ -12,7 +16,7 @@ const PAGE_CLASS = 'lumidora-desktop-frame';
 
 /** Title bar of the desktop app, whose windows have none of their own. */
 export default function DesktopWindowFrame() {
-  const { windowControls, navigation } = desktop() ?? {};
+  const { windowControls, navigation } = getDesktopBridge() ?? {};
   return windowControls ? <WindowBar controls={windowControls} history={navigation} /> : null;
 }
 

@@ -1,6 +1,6 @@
 import { ArrowLeft, ArrowRight, LoaderCircle, RotateCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { WindowHistory } from '../../shell/start/desktop.ts';
+import type { WindowHistory } from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { useDesktopState } from './useDesktopState.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { ObservableState } from '../../shell/start/desktop.ts';
+import type { ObservableState } from '../../shell/start/desktopBridge.ts';
 
 /** Live state of a part of the desktop app, and a function that reads it again. A failed read keeps the last state. */
 export function useDesktopState<State>(part: ObservableState<State>, initialState: State) {

@@ -6,7 +6,7 @@ import { Expiry } from './Expiry.tsx';
 import { useExpiries } from './expiries.ts';
 import { isService, unitLabelOf } from './productFilter.ts';
 
-/** The columns beside the name. */
+/** Columns of the products, except for the name, which the list adds itself. */
 export function useProductColumns(): Column<Product>[] {
   const { t } = useTexts();
   const money = useMoney();

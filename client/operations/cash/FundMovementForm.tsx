@@ -16,7 +16,7 @@ import {
 } from './fundMovementValues.ts';
 import type { OperationalCycle } from './fundTypes.ts';
 import { MOVEMENTS_PATH } from './operationalCash.ts';
-import { useFundMovementLists } from './useFundMovementLists.ts';
+import { useFundMovementOptions } from './useFundMovementOptions.ts';
 
 interface FundMovementFormProps {
   cycle: OperationalCycle;
@@ -26,7 +26,7 @@ interface FundMovementFormProps {
 /** Form to record money that enters or leaves a fund. */
 export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
   const { t } = useTexts();
-  const { reading, lists } = useFundMovementLists(cycle.terminal_id);
+  const { reading, lists } = useFundMovementOptions(cycle.terminal_id);
   const form = useForm({ defaultValues: newFundMovement });
   const submitted = useRef(newFundMovement);
   const choices = fundMovementChoicesOf(form.watch(), lists, actions);

@@ -6,7 +6,7 @@ import { Empty, LoadingOrFailureCard } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../terminalTypes.ts';
 import { CycleButton } from './CycleButton.tsx';
 import { OperationalCyclePanel } from './OperationalCyclePanel.tsx';
-import { useOperationalCash } from './operationalCash.ts';
+import { useOpenCycle } from './operationalCash.ts';
 
 interface TerminalCashProps {
   terminal: Terminal;
@@ -17,7 +17,7 @@ interface TerminalCashProps {
 /** Open operational cycle of a terminal, or a button to start one. */
 export function TerminalCash({ terminal: { terminal_id, terminal_name }, children }: TerminalCashProps) {
   const { t } = useTexts();
-  const cash = useOperationalCash(terminal_id);
+  const cash = useOpenCycle(terminal_id);
   const { actions = [], cycle } = cash.data ?? {};
   if (cycle) {
     // The key resets forms and dialogs when another cycle is open.

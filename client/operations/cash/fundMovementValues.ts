@@ -1,6 +1,6 @@
 import { readAmount } from '../../shell/values/amounts.ts';
 import type { Fund, MovementCategory, MovementType, OperationalCycle } from './fundTypes.ts';
-import type { useFundMovementLists } from './useFundMovementLists.ts';
+import type { useFundMovementOptions } from './useFundMovementOptions.ts';
 
 /** Fields that are cleared after each movement. The others keep their values for the next one. */
 export const EMPTY_DETAILS = {
@@ -54,7 +54,7 @@ const selectedOrFirst = <Row>(rows: readonly Row[], key: keyof Row, chosen: stri
 /** Options and selected records of the form. Each selection limits the options of the following fields. */
 export function fundMovementChoicesOf(
   values: FundMovementValues,
-  { funds, categories, methods }: ReturnType<typeof useFundMovementLists>['lists'],
+  { funds, categories, methods }: ReturnType<typeof useFundMovementOptions>['lists'],
   actions: readonly string[],
 ) {
   const types = allowedTypes(actions);
@@ -62,7 +62,7 @@ export function fundMovementChoicesOf(
   const writable = funds.filter(fund => fund.is_active && canRecordInto(fund.code, actions));
   const fund = selectedOrFirst(writable, 'fund_id', values.fund_id);
   const fitting = categories.filter(category => isCategoryAllowed(category, type, fund));
-  // The user has to replace a category that does not match: the first one would record the money as something else.
+  // No default replaces a selected category that no longer fits: it would record the money as something else.
   const isChosen = (row: MovementCategory) => String(row.category_id) === values.category_id;
   const category = values.category_id ? fitting.find(isChosen) : fitting[0];
   const method = selectedOrFirst(methods, 'payment_method_id', values.payment_method_id);

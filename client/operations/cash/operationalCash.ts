@@ -11,7 +11,7 @@ export const MOVEMENTS_PATH = '/pos-cash/fund-movements';
  * Actions that the user may perform with the cash of a terminal, and its open cycle: null if none is open, undefined if
  * the user may not see it.
  */
-export const useOperationalCash = (terminalId: number) =>
+export const useOpenCycle = (terminalId: number) =>
   useQuery({
     queryKey: [CYCLES_PATH, terminalId],
     queryFn: async () => {

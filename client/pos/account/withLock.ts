@@ -17,8 +17,9 @@ const withTransactionLock = <Result>(name: string, work: () => Result) =>
   new Promise<Result>(resolve => {
     let isDone = false;
     const runOnce = () => {
-      if (!isDone) resolve(work());
+      if (isDone) return;
       isDone = true;
+      resolve((async () => work())());
     };
     setTimeout(() => {
       // Until the lock is available again, later work does not wait for it.

@@ -16,7 +16,7 @@ import {
   millilitre,
   type VolumeUnit,
 } from '../../shell/values/volumes.ts';
-import { Amounts } from '../Amounts.tsx';
+import { AmountList } from '../AmountList.tsx';
 import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 
@@ -110,7 +110,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
           </Button>
         ))}
       </div>
-      <Amounts
+      <AmountList
         rows={[
           [t('volumeCalculator.sale'), measures.join(' · ')],
           [t(isMoney ? 'volumeCalculator.total' : 'volumeCalculator.estimate'), money(total)],

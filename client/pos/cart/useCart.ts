@@ -18,7 +18,7 @@ import {
 import { addLine, changeLine, removeLine } from '../bill/lineChanges.ts';
 import { emptyAccount } from '../bill/posTab.ts';
 import { isShared } from '../bill/splitGuests.ts';
-import type { Counter } from '../register/register.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 import { type RefusalReason, refusalReasonOf } from './refusalReasons.ts';
 import { useStock } from './useStock.ts';
 
@@ -28,7 +28,7 @@ export type CartDialog =
 
 interface CartOptions {
   tabs: SaleTabs;
-  counter: Counter;
+  terminalState: TerminalState;
   /** True while the account is being charged, and until the result is known. */
   isLocked: boolean;
   onOpen: (question: CartDialog) => void;
@@ -37,12 +37,12 @@ interface CartOptions {
 export type Cart = ReturnType<typeof useCart>;
 
 /** Lines of the selected account and the functions that change them. A refused change shows a notification instead. */
-export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
+export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
   const [added, setAdded] = useState<CartLine>();
   const { active } = tabs;
-  const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, counter);
-  const mayDecrease = counter.may('cart.quantity.decrease');
+  const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, terminalState);
+  const mayDecrease = terminalState.may('cart.quantity.decrease');
   const measure = (line: CartLine) => onOpen({ dialog: 'volume', line });
   /** Removing a line that cannot be sold needs no permission: it was never paid, and would block the order. */
   const refusalOf = (line: CartLine, values: Partial<CartLine>) =>

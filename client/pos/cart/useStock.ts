@@ -2,17 +2,17 @@ import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type RequestError, request } from '../../shell/session/api.ts';
 import { type CartLine, isServiceLine, withCurrentStock } from '../bill/cart.ts';
-import { useShelf } from '../picker/shelf.ts';
-import type { Counter } from '../register/register.ts';
+import { useSellableProducts } from '../picker/useSellableProducts.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 
 /** Lines of an order with the current stock. An account may stay open overnight while other terminals sell. */
-export function useStock(ordered: readonly CartLine[], { locationId, may }: Counter) {
-  const shelf = useShelf(locationId);
+export function useStock(ordered: readonly CartLine[], { locationId, may }: TerminalState) {
+  const shelf = useSellableProducts(locationId);
   const onShelf = useMemo(() => new Map(shelf.data?.map(each => [each.product_id, each])), [shelf.data]);
   const isMissing = ({ product_id }: CartLine) => shelf.data !== undefined && !onShelf.has(product_id);
   const missing = ordered.filter(isMissing).map(line => line.product_id);
-  // The shelf lacks sold-out and deleted products alike. Only users who may not reduce quantities need the difference:
-  // they can remove lines of deleted products.
+  // A missing product is either sold out or deleted. Only users who may not reduce quantities need the difference: they
+  // can remove lines of deleted products.
   const { data: gone = [] } = useQuery({
     queryKey: ['/products', 'gone', missing],
     queryFn: async () => {

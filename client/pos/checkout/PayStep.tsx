@@ -14,8 +14,8 @@ import {
   type Settlement,
 } from '../bill/payments.ts';
 import type { SplitPayment } from '../bill/posTab.ts';
-import { PaidTally } from './PaidTally.tsx';
 import { PaymentRows } from './PaymentRows.tsx';
+import { ReceivedPayments } from './ReceivedPayments.tsx';
 import { SinglePayment } from './SinglePayment.tsx';
 
 const MODES = ['single', 'divided'] as const;
@@ -50,7 +50,7 @@ export function PayStep(props: PayStepProps) {
           />
         )}
       </div>
-      <PaidTally bill={bill} />
+      <ReceivedPayments bill={bill} />
       {isSplit ? (
         <PaymentRows
           rows={bill.splitPayments}

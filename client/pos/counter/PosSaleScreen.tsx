@@ -21,7 +21,7 @@ import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import { ProductPicker } from '../picker/ProductPicker.tsx';
 import { GoneTerminal } from '../register/GoneTerminal.tsx';
 import { RegisterClosedNotice } from '../register/RegisterClosedNotice.tsx';
-import { useCounter } from '../register/register.ts';
+import { useTerminalState } from '../register/useTerminalState.ts';
 import { useManualSteps } from '../useManualSteps.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
@@ -40,8 +40,8 @@ export default function PosSaleScreen() {
   const manualStepsOf = useManualSteps();
   const [showsTabs, setShowsTabs] = useState(false);
 
-  const counter = useCounter(terminalId);
-  const { session, locationId, reading } = counter;
+  const terminalState = useTerminalState(terminalId);
+  const { session, locationId, reading } = terminalState;
   const tabs = useSaleTabs(terminalId);
   // Waits for the location, because the server only returns it for terminals of this company.
   useEffect(() => {
@@ -51,7 +51,7 @@ export default function PosSaleScreen() {
   const { restoreMovement } = active;
   const reopened = useReopenedSale(tabs);
   const { open, show, close } = useOpenDialog(tabs);
-  const promptRegister = useRegisterPrompt(counter, show);
+  const promptRegister = useRegisterPrompt(terminalState, show);
   // Change due, displayed until the next order begins: the customer may still wait for it when the receipt is closed.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
   const hasNextOrder = change.accountId !== active.id || tabs.tabs.some(hasData);
@@ -67,11 +67,11 @@ export default function PosSaleScreen() {
   });
   const isLocked = busyAccountId !== undefined || sent !== undefined;
   useScanner(() => show({ dialog: 'products' }));
-  const cart = useCart({ tabs, counter, isLocked, onOpen: show });
+  const cart = useCart({ tabs, terminalState, isLocked, onOpen: show });
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
-  const isSaved = canSkipCheckout(active, counter.methods);
+  const isSaved = canSkipCheckout(active, terminalState.methods);
   const mayCharge =
     maySell &&
     cart.lines.length > 0 &&
@@ -94,7 +94,7 @@ export default function PosSaleScreen() {
   return (
     <div className="sale">
       <SaleHeader
-        {...{ tabs, cart, showsTabs, counter }}
+        {...{ tabs, cart, showsTabs, terminalState }}
         onShowTabs={setShowsTabs}
         onRegister={promptRegister}
       />
@@ -103,7 +103,7 @@ export default function PosSaleScreen() {
         onOpen={dialog => show({ dialog })}
         onCharge={() => {
           if (sent) resume(active, sent);
-          else if (isSaved) chargeActive(settle(active, counter.methods));
+          else if (isSaved) chargeActive(settle(active, terminalState.methods));
           else show({ dialog: 'checkout' });
         }}
       >
@@ -120,19 +120,25 @@ export default function PosSaleScreen() {
         />
         {showsTabs && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
         <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />
-        {counter.isGone && <GoneTerminal />}
-        {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
+        {terminalState.isGone && <GoneTerminal />}
+        {reading.error && !reading.data && !terminalState.isGone && <Failure of={reading} />}
         {reopened.error && !reopened.data && <Failure of={reopened} />}
         {!maySell && <Notice tone="warn">{t('sale.mayNotSell')}</Notice>}
         {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
-        {counter.isReady && !session && <RegisterClosedNotice counter={counter} onOpen={promptRegister} />}
+        {terminalState.isReady && !session && (
+          <RegisterClosedNotice terminalState={terminalState} onOpen={promptRegister} />
+        )}
       </OrderCard>
       <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={cart.pick} />
 
       {open && (
-        <SaleDialogs {...{ open, terminalId, counter, tabs, cart }} onCharge={chargeActive} onClose={close} />
+        <SaleDialogs
+          {...{ open, terminalId, terminalState, tabs, cart }}
+          onCharge={chargeActive}
+          onClose={close}
+        />
       )}
-      <TerminalSwitchBlockedDialog tabs={tabs.tabs} counter={counter} onClear={cart.clear} />
+      <TerminalSwitchBlockedDialog tabs={tabs.tabs} terminalState={terminalState} onClear={cart.clear} />
     </div>
   );
 }

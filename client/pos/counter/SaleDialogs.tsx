@@ -10,7 +10,7 @@ import { ProductSheet } from '../picker/ProductSheet.tsx';
 import { ReceiptPrintDialog } from '../receipt/ReceiptPrintDialog.tsx';
 import { CloseRegisterDialog } from '../register/CloseRegisterDialog.tsx';
 import { OpenRegisterDialog } from '../register/OpenRegisterDialog.tsx';
-import type { Counter } from '../register/register.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
 import { SplitProductDialog } from '../split/SplitProductDialog.tsx';
 import type { OpenDialog } from './useOpenDialog.ts';
@@ -18,7 +18,7 @@ import type { OpenDialog } from './useOpenDialog.ts';
 interface SaleDialogsProps {
   open: OpenDialog;
   terminalId: string;
-  counter: Counter;
+  terminalState: TerminalState;
   tabs: SaleTabs;
   cart: Cart;
   onCharge: (charge: Charge) => void;
@@ -27,8 +27,8 @@ interface SaleDialogsProps {
 
 /** The open dialog of the sale screen. There is one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
-  const { open, terminalId, counter, tabs, cart, onCharge, onClose } = props;
-  const { session, methods, may } = counter;
+  const { open, terminalId, terminalState, tabs, cart, onCharge, onClose } = props;
+  const { session, methods, may } = terminalState;
   const bill = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
   const unanswered = useOutboxEntries()
     .filter(({ account, fate }) => account?.terminalId === terminalId && fate.state !== 'stored')
@@ -40,7 +40,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'closing':
       return <CloseRegisterDialog {...{ ...open, paidByGuests, unanswered, onClose }} />;
     case 'products':
-      return <ProductSheet {...{ counter, cart, onClose }} />;
+      return <ProductSheet {...{ terminalState, cart, onClose }} />;
     case 'presentations':
       return <PresentationChoiceDialog product={open.product} onAdd={cart.add} onClose={onClose} />;
     case 'volume':

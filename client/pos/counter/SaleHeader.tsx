@@ -5,7 +5,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import type { Cart } from '../cart/useCart.ts';
-import type { Counter } from '../register/register.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 import { useWayBack } from '../useWayBack.ts';
 
 interface SaleHeaderProps {
@@ -13,13 +13,13 @@ interface SaleHeaderProps {
   cart: Cart;
   showsTabs: boolean;
   onShowTabs: (shows: boolean) => void;
-  counter: Counter;
+  terminalState: TerminalState;
   onRegister: () => void;
 }
 
 export function SaleHeader(props: SaleHeaderProps) {
-  const { tabs, cart, showsTabs, onShowTabs, counter, onRegister } = props;
-  const { session, isReady, reading } = counter;
+  const { tabs, cart, showsTabs, onShowTabs, terminalState, onRegister } = props;
+  const { session, isReady, reading } = terminalState;
   const { t } = useTexts();
   const goBack = useWayBack();
   const addTab = () => {

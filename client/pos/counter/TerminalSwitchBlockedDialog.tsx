@@ -1,18 +1,18 @@
 import { Trash2 } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { desktop } from '../../shell/start/desktop.ts';
+import { getDesktopBridge } from '../../shell/start/desktopBridge.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { hasData, type PosTab } from '../bill/posTab.ts';
-import type { Counter } from '../register/register.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 
 interface TerminalSwitchBlockedDialogProps {
   tabs: readonly PosTab[];
-  counter: Counter;
+  terminalState: TerminalState;
   /** Undefined if the selected account has nothing to clear. */
   onClear: (() => void) | undefined;
 }
@@ -21,14 +21,18 @@ interface TerminalSwitchBlockedDialogProps {
  * Dialog with the reasons why this window cannot switch to another terminal. Also answers the desktop shell, which asks
  * before it switches.
  */
-export function TerminalSwitchBlockedDialog({ tabs, counter, onClear }: TerminalSwitchBlockedDialogProps) {
+export function TerminalSwitchBlockedDialog({
+  tabs,
+  terminalState,
+  onClear,
+}: TerminalSwitchBlockedDialogProps) {
   const { t } = useTexts();
   const [blocked, setBlocked] = useState<{ from: string; to: string; blockers: string[] }>();
   const close = () => setBlocked(undefined);
-  const findBlockers = useEffectEvent(() => blockersOf(tabs, counter, t));
+  const findBlockers = useEffectEvent(() => blockersOf(tabs, terminalState, t));
 
   useEffect(() => {
-    const { onTerminalSwitchRequest, resolveTerminalSwitchRequest } = desktop()?.pos ?? {};
+    const { onTerminalSwitchRequest, resolveTerminalSwitchRequest } = getDesktopBridge()?.pos ?? {};
     if (!onTerminalSwitchRequest || !resolveTerminalSwitchRequest) return;
     return onTerminalSwitchRequest(({ requestId, from, to }) => {
       const blockers = findBlockers();
@@ -77,7 +81,7 @@ export function TerminalSwitchBlockedDialog({ tabs, counter, onClear }: Terminal
 }
 
 /** Texts about everything that has to be settled before this window can show another terminal. */
-function blockersOf(tabs: readonly PosTab[], { session, isReady }: Counter, t: Translate) {
+function blockersOf(tabs: readonly PosTab[], { session, isReady }: TerminalState, t: Translate) {
   const products = tabs.flatMap(tab => tab.cartItems).length;
   const accounts = tabs.filter(hasData).length;
   return [

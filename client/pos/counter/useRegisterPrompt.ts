@@ -1,14 +1,17 @@
 import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import type { Counter } from '../register/register.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 import type { OpenDialog } from './useOpenDialog.ts';
 
-/** Returns a function that opens the dialog for opening or closing the register, if the user has the permission. */
-export function useRegisterPrompt(counter: Counter, onOpen: (dialog: OpenDialog) => void) {
-  const { session, may, isReady, reading } = counter;
+/**
+ * Prompts the user to open a closed register when the screen opens. Returns a function that opens the dialog for
+ * opening or closing the register, if the user has the permission.
+ */
+export function useRegisterPrompt(terminalState: TerminalState, onOpen: (dialog: OpenDialog) => void) {
+  const { session, may, isReady, reading } = terminalState;
   const { t } = useTexts();
-  // Asks for a closed register to be opened when the screen opens, but not again after the cashier has closed it.
+  // Prompts only once, so not again after the cashier has closed the register.
   const isAsked = useRef(false);
   useEffect(() => {
     if (!isReady || isAsked.current) return;

@@ -10,6 +10,7 @@ import type { Translate } from '../../shell/texts/translator.ts';
 export type { CreditAccount };
 export type DebtTotals = Answer<typeof getDebtTotals>;
 export type CreditSale = Answer<typeof listOpenCredits>[number];
+/** A terminal with an open register, which can take payments for debts. */
 export type SettlementRegister = Answer<typeof listOpenRegisters>[number];
 
 export const CREDIT_ACCOUNTS_PATH = '/credit-accounts';

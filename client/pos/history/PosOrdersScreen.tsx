@@ -9,7 +9,7 @@ import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { hasFullAccess } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useSession } from '../../shell/session/session.ts';
-import { desktop } from '../../shell/start/desktop.ts';
+import { getDesktopBridge } from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
@@ -106,7 +106,7 @@ function useOrderActions(onOpen: (open: Open) => void) {
   const reopen = (saleId: number) => {
     const address = `/pos-orders/edit/${saleId}`;
     // The desktop shell shows each terminal in its own window.
-    if (desktop()) window.open(address, '_blank');
+    if (getDesktopBridge()) window.open(address, '_blank');
     else navigate(address);
   };
   return (sale: PosSale) => {

@@ -4,7 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { Amounts } from '../Amounts.tsx';
+import { AmountList } from '../AmountList.tsx';
 import type { PosSale, SaleItem } from '../sale.ts';
 
 /** Items of a sale with its totals and notes. */
@@ -21,7 +21,7 @@ export function SaleContent({ sale }: { sale: PosSale }) {
           <Item key={item.item_id} item={item} />
         ))}
       </ul>
-      <Amounts
+      <AmountList
         rows={[
           [t('posOrders.subtotal'), money(subtotal)],
           discount > 0 && [t('posOrders.discount'), tinted('bad', `-${money(discount)}`)],

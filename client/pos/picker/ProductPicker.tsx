@@ -8,9 +8,9 @@ import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
 import { useInfiniteScroll } from '../../shell/ui/useInfiniteScroll.tsx';
 import { foldText } from '../../shell/values/foldText.ts';
 import { CategoryFilter } from './CategoryFilter.tsx';
-import { EmptyShelf, NoSearchResults } from './EmptyShelf.tsx';
+import { NoSearchResults, NoSellableProducts } from './NoSellableProducts.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
-import { useShelf } from './shelf.ts';
+import { useSellableProducts } from './useSellableProducts.ts';
 import './picker.css';
 
 const SKELETON_KEYS = Array.from({ length: 12 }, (_, index) => index);
@@ -30,7 +30,7 @@ function categoriesOf(products: readonly ProductChoice[]) {
 /** Products that can be sold at a location, with search and category filter. Pressing one adds it to the order. */
 export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
-  const shelf = useShelf(locationId);
+  const shelf = useSellableProducts(locationId);
   const search = useSearchField();
   const [category, choose] = useState('');
   const categories = useMemo(() => categoriesOf(shelf.data ?? []), [shelf.data]);
@@ -65,7 +65,11 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
       {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 &&
-        (text || category ? <NoSearchResults search={search} shelf={shelf.data ?? []} /> : <EmptyShelf />)}
+        (text || category ? (
+          <NoSearchResults search={search} shelf={shelf.data ?? []} />
+        ) : (
+          <NoSellableProducts />
+        ))}
       <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
         {shelf.isPending &&
           locationId !== null &&

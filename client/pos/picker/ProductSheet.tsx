@@ -2,19 +2,19 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
 import type { Cart } from '../cart/useCart.ts';
-import type { Counter } from '../register/register.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 import { ProductPicker } from './ProductPicker.tsx';
 
 interface ProductSheetProps {
-  counter: Counter;
+  terminalState: TerminalState;
   cart: Cart;
   onClose: () => void;
 }
 
 /** Dialog with the products, for phones, which have no room for them beside the order. */
-export function ProductSheet({ counter, cart, onClose }: ProductSheetProps) {
+export function ProductSheet({ terminalState, cart, onClose }: ProductSheetProps) {
   const { t } = useTexts();
-  const { locationId, reading } = counter;
+  const { locationId, reading } = terminalState;
   const title = (
     <>
       <span className="unseen">{t('productPicker.sheet')}</span>

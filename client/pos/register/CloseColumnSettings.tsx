@@ -3,7 +3,7 @@ import { Popover } from 'radix-ui';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Checkbox } from '../../shell/ui/Choices.tsx';
-import { CLOSE_COLUMNS, type CloseColumn, isRequiredColumn } from './cashSession.ts';
+import { CLOSE_COLUMNS, type CloseColumn, isRequiredColumn } from './registerSessionForm.ts';
 import '../../shell/ui/menu.css';
 
 interface CloseColumnSettingsProps {

@@ -12,8 +12,8 @@ import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
-import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
 import { useCloseWhenDone } from './useCloseWhenDone.ts';
+import { type ClosingValues, useClosingColumns } from './useClosingColumns.tsx';
 import './register.css';
 
 type Closing = SessionSummary & { already_closed: boolean };
@@ -43,7 +43,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     ...method,
     counted: counted[method.session_method_id] ?? method.net_sales_amount,
   }));
-  const { columns, settings } = useCloseColumns(rows, form, ({ session_method_id }, amount) =>
+  const { columns, settings } = useClosingColumns(rows, form, ({ session_method_id }, amount) =>
     setCounted({ ...counted, [session_method_id]: amount }),
   );
 

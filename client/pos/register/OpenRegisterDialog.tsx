@@ -12,9 +12,9 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
 import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 import { useWayBack } from '../useWayBack.ts';
-import { groupRegistersForOpening, openingMethodsOf, type RegisterMethod } from './cashSession.ts';
+import { groupRegistersForOpening, openingMethodsOf, type RegisterMethod } from './registerSessionForm.ts';
 import { useCloseWhenDone } from './useCloseWhenDone.ts';
-import { keyOfRegister, type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
+import { keyOfRegister, type OpeningValues, useOpeningColumns } from './useOpeningColumns.tsx';
 import './register.css';
 
 type Opening = SessionSummary & { already_open: boolean };
@@ -39,7 +39,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const rows = groupRegistersForOpening(registers.data ?? []);
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
-  const columns = useOpenColumns(form, rows);
+  const columns = useOpeningColumns(form, rows);
   /** Message that the session was open already, with its initial amount: the one counted here was not stored. */
   const openedMessageOf = ({ totals }: Pick<OpenRegister, 'totals'>) =>
     t('register.wasOpen', { base: money(totals?.opening_amount) });

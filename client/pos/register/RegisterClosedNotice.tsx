@@ -1,12 +1,18 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { Counter } from './register.ts';
+import type { TerminalState } from './useTerminalState.ts';
 
 /** Notice that the register is closed, with a button to open it on phones, where that of the header is only an icon. */
-export function RegisterClosedNotice({ counter, onOpen }: { counter: Counter; onOpen: () => void }) {
+export function RegisterClosedNotice({
+  terminalState,
+  onOpen,
+}: {
+  terminalState: TerminalState;
+  onOpen: () => void;
+}) {
   const { t } = useTexts();
-  const mayOpen = counter.may('session.open');
+  const mayOpen = terminalState.may('session.open');
   return (
     <Notice tone="warn">
       <div className="marks">
@@ -17,7 +23,7 @@ export function RegisterClosedNotice({ counter, onOpen }: { counter: Counter; on
           </Button>
         ) : (
           // Another user may have opened it since.
-          <Button onClick={counter.reading.refetch}>{t('controls.retry')}</Button>
+          <Button onClick={terminalState.reading.refetch}>{t('controls.retry')}</Button>
         )}
       </div>
     </Notice>

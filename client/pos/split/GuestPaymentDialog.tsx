@@ -9,7 +9,7 @@ import { moveFocusAfterSubmit } from '../../shell/ui/guardPresses.ts';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { Amounts } from '../Amounts.tsx';
+import { AmountList } from '../AmountList.tsx';
 import { findMethod, isCash } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
 import { type Guest, payShare } from '../bill/splitGuests.ts';
@@ -61,7 +61,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       onClose={onClose}
     >
       <h3 className="whole">{name}</h3>
-      <Amounts
+      <AmountList
         rows={[
           [t('splitBill.paid'), money(paid)],
           [t('splitBill.balance'), money(balance)],

@@ -3,7 +3,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
-import { Amounts } from '../Amounts.tsx';
+import { AmountList } from '../AmountList.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type BillDialogProps, billOf } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
@@ -54,7 +54,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
     >
       <div className="details">
         <p>{t('splitBill.reminderNote', { product: sharedLine(bill)?.product.name })}</p>
-        <Amounts
+        <AmountList
           rows={pending.map(({ name, due }) => [name, money(due)])}
           sum={[
             t('splitBill.pendingCount', { count: pending.length }),

@@ -7,7 +7,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { Amounts } from '../Amounts.tsx';
+import { AmountList } from '../AmountList.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf } from '../bill/cart.ts';
 import { mainMethod } from '../bill/payments.ts';
@@ -50,7 +50,7 @@ export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialog
       onClose={onClose}
       footer={<Button onClick={onClose}>{t('common.close')}</Button>}
     >
-      <Amounts
+      <AmountList
         rows={[
           [line?.product.name, money(line && amountsOf(line).total)],
           [t('splitBill.pending'), `${guests.filter(isPending).length} ${t('common.of')} ${guests.length}`],

@@ -6,7 +6,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { Amounts } from '../Amounts.tsx';
+import { AmountList } from '../AmountList.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import { guestsOf, splitLineAmongGuests, totalPaidByGuests } from '../bill/splitGuests.ts';
@@ -40,7 +40,7 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
       onClose={onClose}
     >
       {hasPayments && <Notice tone="warn">{t('splitBill.hasPayments')}</Notice>}
-      <Amounts rows={[[`${formatQuantity(line.quantity)} × ${product}`, money(amountsOf(line).total)]]} />
+      <AmountList rows={[[`${formatQuantity(line.quantity)} × ${product}`, money(amountsOf(line).total)]]} />
       <NumberField
         isWhole
         autoFocus
@@ -53,7 +53,7 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
         onChange={event => type(event.target.value.replace(/\D/g, ''))}
       />
       {count >= 2 ? (
-        <Amounts
+        <AmountList
           rows={guestsOf({ ...bill, ...split }, bill.currency).map(({ name, share }) => [name, money(share)])}
         />
       ) : (

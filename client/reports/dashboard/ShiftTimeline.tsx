@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { classes } from '../../shell/ui/classes.ts';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import type { DashboardStats, Shift } from './stats.ts';
-import { hourMarks, layOutTimeline } from './timeline.ts';
+import { hourMarks, layOutTimeline } from './timelineLayout.ts';
 import { useShopTimeFormat } from './useShopTimeFormat.ts';
 
 interface ShiftTimelineProps {

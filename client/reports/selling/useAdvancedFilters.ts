@@ -47,7 +47,8 @@ export function useAdvancedFilters(key: string) {
   const { t } = useTexts();
   const [stored, store] = usePersistentState<readonly AdvancedFilterRule[]>(key, []);
   const fields = advancedFilterFields(t);
-  // Earlier versions also stored rules without a value. "1,500" is valid in Spanish, but ambiguous in English.
+  // Ignores rules without a value, which earlier versions stored, and numbers that were typed in another language:
+  // "1,500" is valid in Spanish, but ambiguous in English.
   const rules = stored.filter(
     rule => rule.value.trim() && !hasUnreadableBound({ values: [rule.value] }, fieldOf(rule, fields)),
   );

@@ -22,7 +22,7 @@ export function EventTimeline({ query }: { query: QueryState<TraceEvent[]> }) {
   const entities = [...new Set(events.map(({ entityType }) => entityType))];
   const show = ({ id }: TraceEvent) => {
     choose(id);
-    // On a phone, the details are below the list.
+    // Scrolls to the details, which are below the list on a phone.
     details.current?.scrollIntoView({ block: 'nearest' });
   };
   const columns: Column<TraceEvent>[] = [

@@ -7,7 +7,7 @@ import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
 import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { EventCatalog } from './EventCatalog.tsx';
-import { EventEntities } from './EventEntities.tsx';
+import { EventsByEntity } from './EventsByEntity.tsx';
 import { EventTimeline } from './EventTimeline.tsx';
 import { normalizeTraceEvent, summarizeEntities, type TraceRecord } from './traceEvents.ts';
 import './events.css';
@@ -63,7 +63,7 @@ export function EventsViewer() {
             {
               name: 'entities',
               text: t('domainEvents.entities'),
-              content: <EventEntities entities={entities} />,
+              content: <EventsByEntity entities={entities} />,
             },
             { name: 'catalog', text: t('domainEvents.catalog'), content: <EventCatalog /> },
           ]}

@@ -7,8 +7,8 @@ import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isAcceptedInvoice } from './documents.ts';
-import { PayloadDialog } from './PayloadDialog.tsx';
 import { SetupSection } from './SetupSection.tsx';
+import { TestPayloadDialog } from './TestPayloadDialog.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 import { ZipKeyCheck } from './ZipKeyCheck.tsx';
 
@@ -71,7 +71,7 @@ export function TestsStep() {
         </div>
         <ZipKeyCheck />
       </fieldset>
-      {isPayloadOpen && <PayloadDialog onClose={() => openPayload(false)} />}
+      {isPayloadOpen && <TestPayloadDialog onClose={() => openPayload(false)} />}
     </SetupSection>
   );
 }

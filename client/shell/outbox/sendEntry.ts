@@ -87,7 +87,7 @@ function resolveWaiting({ id, fate }: OutboxEntry): boolean {
   return true;
 }
 
-/** Ends the waiting for an entry that was removed in another window. */
+/** Resolves the promise of `sendEntry` without a status, because another window has retried or dismissed the entry. */
 function releaseWaiting(id: string) {
   resolvers.get(id)?.();
   resolvers.delete(id);

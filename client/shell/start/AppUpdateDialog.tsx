@@ -5,7 +5,7 @@ import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
 import { Notice } from '../ui/Signs.tsx';
 import { type AppVersionStatus, getClientVersion, launchAppUpdate } from './appVersion.ts';
-import type { UpdateProgress } from './desktop.ts';
+import type { UpdateProgress } from './desktopBridge.ts';
 import '../ui/detailsList.css';
 
 interface AppUpdateDialogProps {

@@ -2,10 +2,10 @@ import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { desktop } from './desktop.ts';
+import { getDesktopBridge } from './desktopBridge.ts';
 
 /** True on Android, where the app has no reload button of its own. The desktop shell has one. */
-export const isAndroidPage = () => /android/i.test(navigator.userAgent) && !desktop();
+export const isAndroidPage = () => /android/i.test(navigator.userAgent) && !getDesktopBridge();
 
 /** Reload button for Android, where an app has no other one. */
 export function ReloadButton() {

@@ -2,7 +2,7 @@ import type { getAppVersionStatus } from '../../../server/services/integrations/
 import type { Answer } from '../records/apiTypes.ts';
 import { currentTexts } from '../texts/useTexts.ts';
 import { deployment } from './deployment.ts';
-import { desktop, type UpdateProgress } from './desktop.ts';
+import { getDesktopBridge, type UpdateProgress } from './desktopBridge.ts';
 import { apiConfig, isLoopbackServerUrl } from './device.ts';
 import { isPhoneApp, serverPower } from './phone.ts';
 
@@ -14,7 +14,7 @@ export type AppVersionStatus = Answer<typeof getAppVersionStatus>;
 export const getClientVersion = () => CLIENT_VERSION;
 
 function getClientPlatform(): 'windows' | 'android' | 'web' {
-  if (desktop()) return 'windows';
+  if (getDesktopBridge()) return 'windows';
   return isPhoneApp() ? 'android' : 'web';
 }
 
@@ -56,7 +56,7 @@ export async function launchAppUpdate(
   const { t } = currentTexts();
   if (!downloadUrl) throw new Error(t('appUpdate.noDownload'));
   if (!isTrustedDownload(downloadUrl)) throw new Error(t('appUpdate.unsafeDownload'));
-  const { update } = desktop() ?? {};
+  const { update } = getDesktopBridge() ?? {};
   if (platform === 'windows' && update) {
     const endProgress = update.onProgress?.(onProgress);
     await update.downloadAndInstall({ downloadUrl, version: currentVersion }).finally(endProgress);

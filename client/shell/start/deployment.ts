@@ -1,9 +1,10 @@
-import { desktop } from './desktop.ts';
+import { getDesktopBridge } from './desktopBridge.ts';
 
 /**
  * True if the desktop shell shows its machine's own server. The client then works as on a phone with its own server.
  */
-const isOnDesktop = desktop() !== undefined && ['localhost', '127.0.0.1'].includes(location.hostname);
+const isOnDesktop =
+  getDesktopBridge() !== undefined && ['localhost', '127.0.0.1'].includes(location.hostname);
 
 /** Build settings of the client; their values are in vite.config.ts. */
 export const deployment: Record<'mode' | 'serverAddress' | 'versionEndpoint' | 'pairingKeyHash', string> = {

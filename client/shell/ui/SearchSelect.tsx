@@ -3,13 +3,13 @@ import { Popover } from 'radix-ui';
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { type CommonFieldProps, Field } from './Field.tsx';
-import { type Searchable, useSearchSelect } from './useSearchSelect.ts';
+import { type SearchSelectOptions, useSearchSelect } from './useSearchSelect.ts';
 import './menu.css';
 import './searchSelect.css';
 
 type InputProps = Pick<ComponentProps<'input'>, 'placeholder' | 'disabled' | 'ref' | 'aria-label'>;
 
-interface SearchSelectProps<Item> extends Searchable<Item>, CommonFieldProps, InputProps {
+interface SearchSelectProps<Item> extends SearchSelectOptions<Item>, CommonFieldProps, InputProps {
   /** Content after the field, such as a button to add a missing option. */
   after?: ReactNode;
 }

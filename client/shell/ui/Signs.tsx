@@ -81,7 +81,7 @@ export const SkeletonLines = () => ['40%', '70%', '55%'].map(width => <Skeleton 
 export const LoadingOrFailure = ({ of: reading }: { of: FailedQuery }) =>
   reading.error ? <Failure of={reading} /> : <SkeletonLines />;
 
-/** The same in a card. */
+/** `LoadingOrFailure` inside a card. */
 export const LoadingOrFailureCard = ({ of: reading }: { of: FailedQuery }) => (
   <div className="card-body stack" aria-busy={!reading.error}>
     <LoadingOrFailure of={reading} />

@@ -16,7 +16,7 @@ interface Press {
   delay: number;
 }
 
-/** Undefined after the user has typed or left the window. */
+/** The last press, with which the next one is compared. Undefined after the user has typed or left the window. */
 let lastPress: Press | undefined;
 /** Time of the last press or change of the focus, which moves whenever a dialog opens or closes. */
 let changedAt = 0;
@@ -25,7 +25,8 @@ let heldKey = '';
 
 /** Refuses a press on a control that has just appeared where the last press was. Keys press outside of the window. */
 function acceptPress({ target, timeStamp }: UIEvent, x = -MAX_DISTANCE, y = -MAX_DISTANCE): boolean {
-  const control = (target as Element).closest('button, a, label') ?? (target as Element);
+  // The fields and checkboxes of a form count as one control: a user who fills in a form sees what each press does.
+  const control = (target as Element).closest('button, a, form') ?? (target as Element);
   const nearPress =
     lastPress && Math.hypot(x - lastPress.x, y - lastPress.y) < MAX_DISTANCE ? lastPress : undefined;
   if (nearPress && control !== nearPress.control && timeStamp - changedAt < nearPress.delay) return false;

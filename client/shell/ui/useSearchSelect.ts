@@ -2,7 +2,7 @@ import { useDeferredValue, useMemo, useState } from 'react';
 import { foldText } from '../values/foldText.ts';
 import { useInfiniteScroll } from './useInfiniteScroll.tsx';
 
-export interface Searchable<Item> {
+export interface SearchSelectOptions<Item> {
   items: readonly Item[];
   keyOf: (item: Item) => string;
   /** Text of an item, which is shown and searched. */
@@ -23,7 +23,7 @@ function match<Item>(among: readonly Found<Item>[], search: string) {
 }
 
 /** State of a combobox that searches items by words. */
-export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }: Searchable<Item>) {
+export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }: SearchSelectOptions<Item>) {
   const [isOpen, setOpen] = useState(false);
   const [draft, setDraft] = useState<{ text: string; over: string }>();
   /** The typed text; undefined while the field shows the selected item. A selection made elsewhere replaces it. */

@@ -8,9 +8,9 @@ import {
   updateUserProfile,
 } from '../../services/access/authService.ts';
 import {
+  authenticateCompanyAdmin,
   findLoginCompanies,
   listLoginCompanies,
-  requireCompanyAdmin,
   setLoginCompanyActiveState,
 } from '../../services/access/loginCompanyService.ts';
 import {
@@ -83,7 +83,10 @@ export const AuthController = {
     preparedHandler(
       failureTexts('update login company state', 'updating company state'),
       request =>
-        requireCompanyAdmin(remoteAddressOf(request), { ...request.body, company_id: request.params.id }),
+        authenticateCompanyAdmin(remoteAddressOf(request), {
+          ...request.body,
+          company_id: request.params.id,
+        }),
       async (_request, companyId) => ({
         message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
         data: await setLoginCompanyActiveState(companyId, isActive),

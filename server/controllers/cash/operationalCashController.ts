@@ -24,7 +24,7 @@ import { readKey } from '../../utils/input.ts';
 import { handler, preparedHandler, requireCompany, requireCompanyUser } from '../handler.ts';
 import { cashFailureTexts } from './cashFailureTexts.ts';
 
-/** Company and fund codes whose movements and balances the user may read, for the terminal or cycle in the query. */
+/** The user's company, and the codes of the funds that the user may read at the terminal or cycle of the query. */
 async function readScope(request: Request) {
   const user = requireCompanyUser(request);
   const terminal = await ensureScopedCashQuery(user, request.query);

@@ -9,7 +9,7 @@ import {
   listProducts,
   updateProduct,
 } from '../../services/catalog/productService.ts';
-import { readShelfChanges } from '../../services/catalog/shelfChanges.ts';
+import { readSellableProductChanges } from '../../services/catalog/sellableProductChanges.ts';
 import { failureTexts, handler, requireCompany } from '../handler.ts';
 import { recordController } from '../recordController.ts';
 
@@ -36,7 +36,7 @@ const sellableProductsHandler = (
 
 export const ProductController = {
   getForDropdown: sellableProductsHandler('get products for dropdown', getAllForDropdown),
-  getShelfChanges: sellableProductsHandler('get shelf changes', readShelfChanges),
+  getSellableProductChanges: sellableProductsHandler('get shelf changes', readSellableProductChanges),
   ...recordController({
     name: 'product',
     key: 'product_id',

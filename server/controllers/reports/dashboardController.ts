@@ -7,12 +7,12 @@ import {
 } from '../../services/reports/dashboardLists.ts';
 import { parsePeriod } from '../../services/reports/reportPeriod.ts';
 import { readScope } from '../../services/reports/reportScope.ts';
-import type { Report } from '../../services/reports/reportSql.ts';
+import type { ReportFilter } from '../../services/reports/reportSql.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { retrieveHandler } from './retrieveHandler.ts';
 
 /** Reads company, period and filters of a dashboard request. A user without a company gets empty results. */
-const readReport = ({ query, user }: Request): Report => ({
+const readReportFilter = ({ query, user }: Request): ReportFilter => ({
   companyId: user.company_id,
   period: parsePeriod(query),
   ...readScope(query),
@@ -23,13 +23,13 @@ const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionI
 export const DashboardController = {
   getAdminStats: retrieveHandler(
     'admin dashboard statistics',
-    async request => ({ data: await getAdminStats(readReport(request), sessionOf(request)) }),
+    async request => ({ data: await getAdminStats(readReportFilter(request), sessionOf(request)) }),
     { log: 'Dashboard stats error:' },
   ),
 
   getShiftStats: retrieveHandler(
     'register session statistics',
-    async request => ({ data: await getShiftStats(readReport(request), sessionOf(request)) }),
+    async request => ({ data: await getShiftStats(readReportFilter(request), sessionOf(request)) }),
     { log: 'Dashboard session stats error:' },
   ),
 

@@ -1,7 +1,7 @@
 import { db } from '../database.ts';
 import type { SqlValue, Statement } from '../driver.ts';
 import { HttpError, UniqueViolationError } from '../errors.ts';
-import { defineTable, type Stamped, type Table, type TableDefinition } from '../schema/table.ts';
+import { defineTable, type Table, type TableDefinition, type TimestampColumns } from '../schema/table.ts';
 import type { Column } from './column.ts';
 import { above, conditionOf, type Fragment } from './conditions.ts';
 import { linkingColumns, loadRelated } from './include.ts';
@@ -29,7 +29,7 @@ const MAX_VALUES = 30_000;
 export function defineModel<
   const Key extends string,
   C extends Columns,
-  S extends Stamped = 'both',
+  S extends TimestampColumns = 'both',
   const Links extends Relations = Record<never, never>,
 >(name: string, definition: TableDefinition<Key, C, S> & { relations?: Links; beforeChange?: ChangeHook }) {
   const { relations = {} as Links, beforeChange } = definition;

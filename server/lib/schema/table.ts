@@ -20,7 +20,7 @@ export interface Table {
 /** The columns of an index, with a name if the default one is too long or existing databases use another one. */
 type IndexColumns<Name extends string> = readonly Name[] | { name: string; columns: readonly Name[] };
 
-export interface TableDefinition<Key extends string, Columns, Stamps extends Stamped = 'both'> {
+export interface TableDefinition<Key extends string, Columns, Stamps extends TimestampColumns = 'both'> {
   table: string;
   key: Key;
   columns: Columns;
@@ -30,13 +30,15 @@ export interface TableDefinition<Key extends string, Columns, Stamps extends Sta
   indexes?: readonly IndexColumns<NoInfer<Key> | (keyof Columns & string) | 'created_at' | 'updated_at'>[];
 }
 
-export type Stamped = 'both' | 'created' | 'none';
+export type TimestampColumns = 'both' | 'created' | 'none';
 
 const STAMPS = { both: ['created_at', 'updated_at'], created: ['created_at'], none: [] } as const;
 
-export function defineTable<Key extends string, Columns extends Record<string, Column>, S extends Stamped>(
-  definition: TableDefinition<Key, Columns, S>,
-): Table {
+export function defineTable<
+  Key extends string,
+  Columns extends Record<string, Column>,
+  S extends TimestampColumns,
+>(definition: TableDefinition<Key, Columns, S>): Table {
   const { table, key, columns, stamps = 'both', unique = [], indexes = [] } = definition;
   const instant: ColumnType = { kind: 'dateTime' };
   const declared = [

@@ -10,7 +10,7 @@ const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'prod
 export const productRoutes = Router()
   .use(authenticate)
   .get('/dropdown/all', can('products', 'read'), urgentRead, ProductController.getForDropdown)
-  .get('/dropdown/changes', can('products', 'read'), urgentRead, ProductController.getShelfChanges)
+  .get('/dropdown/changes', can('products', 'read'), urgentRead, ProductController.getSellableProductChanges)
   .get('/', can('products', 'read'), ProductController.getAll)
   .get('/:id', can('products', 'read'), shortRead, ProductController.getById)
   .post('/', can('products', 'create'), productImageUploadMiddleware, ProductController.create, discardUpload)

@@ -113,7 +113,7 @@ export async function deleteCompany(id: unknown, user: RequestUser) {
   // Waits for running transactions of its users, so that their rows are counted.
   await User.findAll({ where: { company_id }, columns: ['user_id'], lock: true });
   const counts = await countBusinessRows(company_id);
-  // The last administrator cannot be deleted before, so this user does not count as business data.
+  // The last administrator can only be deleted with the company, so this user does not count as business data.
   const hasOnlyAdministrator = counts.users === 1 && (await countAdministrators(company_id)) === 1;
   const blockingCounts = hasOnlyAdministrator ? { ...counts, users: 0 } : counts;
   const isInUse = company.is_active && Object.values(blockingCounts).some(count => count > 0);

@@ -42,7 +42,7 @@ export async function findLoginCompanies({ connection }: RemoteAddress, search: 
  * Verifies the credentials of an administrator and returns the company. Users of an inactive company cannot sign in, so
  * this needs the password instead of a token.
  */
-export async function requireCompanyAdmin(caller: RemoteAddress, form: Credentials): Promise<number> {
+export async function authenticateCompanyAdmin(caller: RemoteAddress, form: Credentials): Promise<number> {
   const companyId = readKey(form.company_id);
   const [email, password] = [readText(form.email), readText(form.password)];
   if (!companyId) throw new HttpError(401, 'Company is required');

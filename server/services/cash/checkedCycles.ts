@@ -1,5 +1,5 @@
 import { db } from '../../lib/database.ts';
-import type { OperationalCycle } from './operationalCycleReading.ts';
+import type { ServedCycle } from './operationalCycleReading.ts';
 
 /** Result of the last check: key of the newest payment that was checked, and time of the last full check. */
 interface CheckState {
@@ -20,7 +20,7 @@ const MAX_PAYMENTS = 2000;
 const KEY_OVERLAP = 100;
 
 /** Sales paid since the last check; undefined if the whole cycle needs a check. */
-export async function findUncheckedSales({ cycle_id }: OperationalCycle): Promise<number[] | undefined> {
+export async function findUncheckedSales({ cycle_id }: ServedCycle): Promise<number[] | undefined> {
   const { payment = 0, at = 0 } = checkStates.get(cycle_id) ?? {};
   if (!isRecent(at)) return undefined;
   const rows = await db.selectArrays(
@@ -36,7 +36,7 @@ export async function findNewestPayment(): Promise<number> {
 }
 
 /** Remembers a check. The time is that of the last full check, and partial ones do not extend it. */
-export function markCycleChecked({ cycle_id }: OperationalCycle, payment: number): void {
+export function markCycleChecked({ cycle_id }: ServedCycle, payment: number): void {
   const { at = 0 } = checkStates.get(cycle_id) ?? {};
   checkStates.set(cycle_id, { payment, at: isRecent(at) ? at : Date.now() });
 }

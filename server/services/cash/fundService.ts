@@ -5,7 +5,7 @@ import { type JsonRecord, normalizeCode, trimmedText } from '../../utils/input.t
 import { requireCompanyRecord } from '../companyRecords.ts';
 import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
-import { readIsActive, refuseDuplicateCode, requireActiveRecord } from './cashRecords.ts';
+import { readIsActive, refuseDuplicateCode, requireActiveRecord } from './codedRecords.ts';
 
 /** The funds with these codes, active ones first. */
 export async function listFunds(companyId: number, visibleFundCodes: readonly string[]) {

@@ -6,7 +6,7 @@ import { type JsonRecord, normalizeCode, readText, trimmedText } from '../../uti
 import { requireCompanyRecord } from '../companyRecords.ts';
 import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
-import { readIsActive, refuseDuplicateCode, requireActiveRecord } from './cashRecords.ts';
+import { readIsActive, refuseDuplicateCode, requireActiveRecord } from './codedRecords.ts';
 
 /** Direction of a movement: into the fund or out of it. */
 export type MovementType = 'IN' | 'OUT';

@@ -11,13 +11,10 @@ import { getAccessActions, requireRightAt, requireTerminalReadAccess } from '../
 import { allowedActions, cashActionsOfRoles, FUNDS } from '../terminals/terminalActions.ts';
 import { visibleTerminalsCondition } from '../terminals/terminalVisibility.ts';
 import type { MovementType } from './movementCategoryService.ts';
-import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
+import { findOperationalCycleById, type ServedCycle } from './operationalCycleReading.ts';
 
 /** Removes the opening base from the cycle if the user may not see it. */
-export async function sanitizeOperationalCycleForUser(
-  user: RequestUser,
-  cycle: OperationalCycle | undefined,
-) {
+export async function sanitizeOperationalCycleForUser(user: RequestUser, cycle: ServedCycle | undefined) {
   if (!cycle) return null;
   const actions = await getAccessActions(user, 'operationalCashTerminal', cycle.terminal_id);
   return actions.includes('base.read') ? cycle : { ...cycle, opening_base_amount: null };

@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { assignFirstSessions } from '../../migrations/assignFirstSessions.ts';
+import { assignFirstSessionsToCycles } from '../../migrations/assignFirstSessionsToCycles.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { readKey } from '../../utils/input.ts';
 
@@ -9,7 +9,7 @@ import { readKey } from '../../utils/input.ts';
 export type Cycle = Omit<RecordOf<typeof CycleModel>, keyof ModelRecord>;
 
 /** A cycle in responses. */
-export interface OperationalCycle extends Cycle {
+export interface ServedCycle extends Cycle {
   terminal_name: string | null;
   /**
    * Opening time of the register session that was open when the cycle began, because its earlier payments count in the
@@ -28,12 +28,12 @@ const cyclesSql = `
   LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = cycles.first_session_id
     AND sessions.terminal_id = cycles.terminal_id AND sessions.opened_at <= cycles.opened_at`;
 
-async function findCycle(where: string, values: number[]): Promise<OperationalCycle | undefined> {
-  const read = async () => (await db.select<OperationalCycle>(`${cyclesSql} WHERE ${where}`, values))[0];
+async function findCycle(where: string, values: number[]): Promise<ServedCycle | undefined> {
+  const read = async () => (await db.select<ServedCycle>(`${cyclesSql} WHERE ${where}`, values))[0];
   const cycle = await read();
   // A server of an earlier version, which may run in parallel, does not store the first session.
   if (cycle?.first_session_id !== null) return cycle;
-  await assignFirstSessions();
+  await assignFirstSessionsToCycles();
   return read();
 }
 

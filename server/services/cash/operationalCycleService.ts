@@ -13,7 +13,7 @@ import {
   findOpenCycle,
   findOperationalCycleById,
   lockCycle,
-  type OperationalCycle,
+  type ServedCycle,
 } from './operationalCycleReading.ts';
 import {
   backfillOperationalSaleDistributionsForCycle,
@@ -63,7 +63,7 @@ async function findFirstSession(terminal_id: number): Promise<number> {
 
 /** Closes a cycle after booking its missing sales. Most were booked before the transaction, to keep it short. */
 export async function closeOperationalCycle(
-  cycle: OperationalCycle,
+  cycle: ServedCycle,
   form: { closing_note?: unknown; description?: unknown },
   { user_id }: RequestUser,
 ) {

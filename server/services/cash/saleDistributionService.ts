@@ -24,7 +24,7 @@ import {
   findOpenCycle,
   lockCycle,
   lockCycles,
-  type OperationalCycle,
+  type ServedCycle,
 } from './operationalCycleReading.ts';
 
 /** Maximum number of sales booked in one transaction or statement, and by one read of a cycle. */
@@ -59,7 +59,7 @@ export async function reconcileOperationalSaleDistributionForSale(saleId: number
 }
 
 /** Books missing sales in an open cycle, since the booking after a sale may have failed. */
-export async function backfillOperationalSaleDistributionsForCycle(cycle: OperationalCycle): Promise<void> {
+export async function backfillOperationalSaleDistributionsForCycle(cycle: ServedCycle): Promise<void> {
   if (cycle.status !== 'OPEN') return;
   const newest = await findNewestPayment();
   const wrong = await findWrongSplits(cycle, await findUncheckedSales(cycle));
@@ -69,11 +69,11 @@ export async function backfillOperationalSaleDistributionsForCycle(cycle: Operat
 }
 
 /** Books all missing sales of a locked cycle before it is closed. */
-export const distributeRemainingSales = async (cycle: OperationalCycle) =>
+export const distributeRemainingSales = async (cycle: ServedCycle) =>
   distributeSales(cycle, await findUncheckedSales(cycle));
 
 /** The lock serializes concurrent bookings, so that a second one finds the sales booked. */
-function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId?: number) {
+function distributeWhileOpen(cycle: ServedCycle, saleIds: number[], userId?: number) {
   const distribute = async () => {
     const current = await lockCycle(cycle);
     if (current?.status === 'OPEN') await distributeSales(current, saleIds, userId);

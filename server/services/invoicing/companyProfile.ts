@@ -1,6 +1,6 @@
 import { settings } from '../../config/settings.ts';
 import { pick } from '../../utils/input.ts';
-import { buildDianConfiguration, type CompanyRecord, REGISTRATION_FIELDS } from './remoteCompany.ts';
+import { buildDianConfiguration, type CompanyRecord, TAX_AUTHORITY_FIELDS } from './remoteCompany.ts';
 
 /** Columns with the company's own data that the connector's clients can read and write. */
 export const PROFILE_FIELDS = [
@@ -73,7 +73,7 @@ export function formatCompanyForClient(company: CompanyRecord) {
     country: '46',
     municipality_code: company.municipality_id,
     ...SHARED_TAX_CODES,
-    ...pick(company, REGISTRATION_FIELDS),
+    ...pick(company, TAX_AUTHORITY_FIELDS),
     dian_configuration: configuration,
     software: softwareMembers(company),
     resolution: resolutionMembers(company),

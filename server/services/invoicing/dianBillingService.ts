@@ -10,7 +10,7 @@ import { createDefaultRoles } from '../access/defaultRoles.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { callBillingApi, DianBillingError } from './billingClient.ts';
 import { formatCompanyForClient, PROFILE_FIELDS, resolutionOf, softwareOf } from './companyProfile.ts';
-import { findExternalLastNumbers } from './documentNumbers.ts';
+import { findExternalLastNumbers } from './dianDocumentNumbers.ts';
 import { storeReadiness } from './readiness.ts';
 import {
   type CompanyRecord,

@@ -6,6 +6,7 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { asJsonRecord, type JsonRecord } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSaleId, getSaleById } from '../sales/saleReading.ts';
+import { findNextNumber } from './dianDocumentNumbers.ts';
 import {
   lockCompany,
   newDocumentColumns,
@@ -13,18 +14,17 @@ import {
   requireDocument,
   requireNoOtherInvoice,
 } from './documentChecks.ts';
-import { findServedDocument } from './documentList.ts';
-import { findNextNumber } from './documentNumbers.ts';
+import { findDocumentForClient } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
 import { invoiceFromForm, invoiceFromSale } from './invoiceFromForm.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
-import { refuseSample } from './invoiceSample.ts';
 import { invoicingChannel } from './invoicingChannel.ts';
+import { refuseSampleInvoice } from './refuseSampleInvoice.ts';
 import { refreshDocument, sendOnce } from './submission.ts';
 
 export async function createDocument(companyId: number, form: JsonRecord, userId: number) {
   const payload = invoiceFromForm(asJsonRecord(form.payload));
-  refuseSample(await getCompany(companyId), { payload });
+  refuseSampleInvoice(await getCompany(companyId), { payload });
   return storeDocument(companyId, form, { payload, created_by: userId });
 }
 
@@ -74,7 +74,7 @@ async function storeDocument(
       status,
     });
   });
-  return findServedDocument(document);
+  return findDocumentForClient(document);
 }
 
 /** Checks that the document can be signed and marks it as ready. The billing service signs it while sending. */
@@ -85,13 +85,13 @@ export async function signDocument(companyId: number, id: unknown) {
     const { dian_document_id } = document;
     await DianDocument.update({ status: 'READY' }, { dian_document_id, status: 'DRAFT' });
   }
-  return findServedDocument(document);
+  return findDocumentForClient(document);
 }
 
 export async function sendDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
-  if (!mayHaveArrived(document)) refuseSample(await getCompany(companyId), document);
-  return findServedDocument(await sendOnce(document, () => refreshFromSale(companyId, id)));
+  if (!mayHaveArrived(document)) refuseSampleInvoice(await getCompany(companyId), document);
+  return findDocumentForClient(await sendOnce(document, () => refreshFromSale(companyId, id)));
 }
 
 /** Updates an unsent document with its sale, which may have been changed or cancelled since. */
@@ -109,5 +109,5 @@ async function refreshFromSale(companyId: number, id: unknown) {
 }
 
 export async function refreshStatus(companyId: number, id: unknown) {
-  return findServedDocument(await refreshDocument(await requireDocument(companyId, id)));
+  return findDocumentForClient(await refreshDocument(await requireDocument(companyId, id)));
 }

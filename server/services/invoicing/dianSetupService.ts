@@ -8,13 +8,13 @@ import { type JsonRecord, omitEmpty, pick, readNumber } from '../../utils/input.
 import { getCompany } from '../access/companyService.ts';
 import { readCertificate } from './certificates.ts';
 import { changedCredential } from './dianBillingService.ts';
-import { findExternalLastNumbers, findLastUsedNumber } from './documentNumbers.ts';
+import { findExternalLastNumbers, findLastUsedNumber } from './dianDocumentNumbers.ts';
 import { type Certificate, invoicingChannel } from './invoicingChannel.ts';
 import {
   type CompanyRecord,
   ISSUER_FIELDS,
   issuerOf,
-  REGISTRATION_FIELDS,
+  TAX_AUTHORITY_FIELDS,
   trySync,
   updateRemoteConfiguration,
 } from './remoteCompany.ts';
@@ -53,7 +53,7 @@ export async function getConfiguration(companyId: number): Promise<JsonRecord> {
   return {
     ...omitEmpty({
       ...issuerOf(company),
-      ...pick(company, REGISTRATION_FIELDS),
+      ...pick(company, TAX_AUTHORITY_FIELDS),
       environment: company.dian_environment,
       ...(own && pick(own, SETTINGS_COLUMNS)),
       // Stored for the form only. The billing service always receives "CO".
@@ -109,7 +109,7 @@ const emptyTextsToNull = (form: JsonRecord): JsonRecord =>
 function companyFieldsOf(form: JsonRecord) {
   const { environment } = form;
   return {
-    ...pick(form, [...REGISTRATION_FIELDS, ...ISSUER_FIELDS]),
+    ...pick(form, [...TAX_AUTHORITY_FIELDS, ...ISSUER_FIELDS]),
     type_organization_id: form.organization_type,
     type_regime_id: form.tax_regime,
     municipality_id: form.municipality_code,

@@ -3,7 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findCompanyRecord } from '../companyRecords.ts';
-import { seriesOf } from './documentNumbers.ts';
+import { seriesOf } from './dianDocumentNumbers.ts';
 import { findCredited, findStages, mayHaveArrived, STAGES } from './documentStages.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';

@@ -11,15 +11,18 @@ const MAX_DOCUMENTS = 100;
 
 /** Documents of the company, newest first. Practice mode has its own list. */
 export const listDocuments = (company_id: number, limit: unknown) =>
-  findServedDocuments({ company_id }, Math.min(readKey(limit) ?? MAX_DOCUMENTS, MAX_DOCUMENTS));
+  findDocumentsForClient({ company_id }, Math.min(readKey(limit) ?? MAX_DOCUMENTS, MAX_DOCUMENTS));
 
-/** Reads a document again, in the form of the list. */
-export async function findServedDocument({ company_id, dian_document_id }: DocumentRecord) {
-  const [served] = await findServedDocuments({ company_id, dian_document_id }, 1);
+/** Reads a document again, in the format of `listDocuments`. */
+export async function findDocumentForClient({ company_id, dian_document_id }: DocumentRecord) {
+  const [served] = await findDocumentsForClient({ company_id, dian_document_id }, 1);
   return served;
 }
 
-async function findServedDocuments(where: { company_id: number; dian_document_id?: number }, limit: number) {
+async function findDocumentsForClient(
+  where: { company_id: number; dian_document_id?: number },
+  limit: number,
+) {
   const documents = await findWithSales(where, limit);
   const { dian_environment } = await getCompany(where.company_id);
   const ofCancelled = documents.filter(
@@ -28,7 +31,7 @@ async function findServedDocuments(where: { company_id: number; dian_document_id
   );
   const stages = await findStages(ofCancelled);
   const due = new Set(stages.flatMap(({ invoice, stage }) => (stage === 'accepted' ? invoice : [])));
-  return documents.map(document => ({ ...servedColumnsOf(document), credit_note_due: due.has(document) }));
+  return documents.map(document => ({ ...columnsForClient(document), credit_note_due: due.has(document) }));
 }
 
 const findWithSales = (where: object, limit: number) =>
@@ -42,7 +45,7 @@ const findWithSales = (where: object, limit: number) =>
 
 type Listed = Awaited<ReturnType<typeof findWithSales>>[number];
 
-const servedColumnsOf = (document: Listed) => ({
+const columnsForClient = (document: Listed) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),

@@ -20,7 +20,7 @@ const SCOPES = [
 export const SOFTWARE_FIELDS = ['software_id', 'software_pin', 'technical_key', 'test_set_id'] as const;
 
 /** Columns with data issued by the tax authority: software credentials and number ranges. */
-export const REGISTRATION_FIELDS = [
+export const TAX_AUTHORITY_FIELDS = [
   ...SOFTWARE_FIELDS,
   'numbering_prefix',
   'numbering_from',
@@ -49,7 +49,7 @@ export function buildDianConfiguration(company: CompanyRecord) {
   return omitEmpty({
     environment: company.dian_environment || normalizeEnvironment(company.type_environment_id),
     active: true,
-    ...pick(company, REGISTRATION_FIELDS),
+    ...pick(company, TAX_AUTHORITY_FIELDS),
     resolution_date: normalizeDate(company.resolution_date),
     resolution_from: normalizeDate(company.resolution_from),
     resolution_to: normalizeDate(company.resolution_to),
@@ -64,7 +64,7 @@ function mapCompanyToRemote(company: CompanyRecord) {
       environment: normalizeEnvironment(company.type_environment_id ?? company.dian_environment),
       active: true,
       ...issuerOf(company),
-      ...omitEmpty(pick(company, REGISTRATION_FIELDS)),
+      ...omitEmpty(pick(company, TAX_AUTHORITY_FIELDS)),
     },
   };
 }

@@ -6,6 +6,7 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
 import { DianBillingError } from './billingClient.ts';
+import { findNextNumber, seriesOf } from './dianDocumentNumbers.ts';
 import {
   lockCompany,
   requireCorrectableInvoice,
@@ -13,7 +14,6 @@ import {
   requireNoOtherInvoice,
   requireSameEnvironment,
 } from './documentChecks.ts';
-import { findNextNumber, seriesOf } from './documentNumbers.ts';
 import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
 import { findInitialEmailStatus, mailAcceptedInvoice } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';

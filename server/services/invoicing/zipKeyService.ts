@@ -4,7 +4,7 @@ import { asJsonRecord, readText } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { requireUnderstood } from './billingClient.ts';
 import { requireDocument } from './documentChecks.ts';
-import { findServedDocument } from './documentList.ts';
+import { findDocumentForClient } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { storeReply } from './sendingOutcome.ts';
@@ -26,7 +26,10 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
   const isAccepted = response.is_valid === 'true';
   const told = await storeReply(document, { ...answer, status: isAccepted ? 'ACCEPTED' : document.status });
   // A negative result may only mean "not processed yet", so the document's own status decides.
-  return { response, document: await findServedDocument(isAccepted ? told : await tryRefreshDocument(told)) };
+  return {
+    response,
+    document: await findDocumentForClient(isAccepted ? told : await tryRefreshDocument(told)),
+  };
 }
 
 const MAX_REFRESHED = 5;

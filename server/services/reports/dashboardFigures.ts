@@ -4,12 +4,12 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { businessDay, formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getSalesByCashier } from './cashierSales.ts';
 import { getSalesByPaymentMethod } from './paymentMethodSales.ts';
-import type { Report } from './reportSql.ts';
+import type { ReportFilter } from './reportSql.ts';
 import { findSalesTotals, findTopProducts, sumSalesTotals } from './salesTotals.ts';
 import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
 
 /** Payments and sales of a register session on all its days, which may extend beyond the period of the report. */
-export async function getShiftStats(report: Report, session_id: number) {
+export async function getShiftStats(report: ReportFilter, session_id: number) {
   const shift = await RegisterSession.findOne({ where: { session_id, company_id: report.companyId } });
   if (!shift) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
   const { opened_at, closed_at } = shift;
@@ -26,7 +26,7 @@ export async function getShiftStats(report: Report, session_id: number) {
  * Dashboard of a period, with the figures of one register session if `sessionId` is given. All parts are read in
  * parallel.
  */
-export async function getAdminStats(report: Report, sessionId: number) {
+export async function getAdminStats(report: ReportFilter, sessionId: number) {
   const [counts, openShiftsCount, sold, salesByPaymentMethod, topProducts, shifts, shiftStats] =
     await Promise.all([
       countRecords(report.companyId),

@@ -1,6 +1,6 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
-import { lineProfitSql, type Report, receivedPaymentsSql, reportParameters } from './reportSql.ts';
+import { lineProfitSql, type ReportFilter, receivedPaymentsSql, reportParameters } from './reportSql.ts';
 
 /**
  * SQL for the profit that a payment contributes: the profit of its sale, multiplied by the payment's share of all that
@@ -9,13 +9,13 @@ import { lineProfitSql, type Report, receivedPaymentsSql, reportParameters } fro
  */
 const profitShareSql = ({
   sessionId,
-}: Report) => `CASE received.is_sold WHEN 0 THEN 0 ELSE 1.0 * received.amount
+}: ReportFilter) => `CASE received.is_sold WHEN 0 THEN 0 ELSE 1.0 * received.amount
   * (SELECT SUM(${lineProfitSql}) FROM pos_sale_items AS items WHERE items.sale_id = received.sale_id)
   / NULLIF((SELECT SUM(paid.amount) FROM pos_sale_payments AS paid WHERE paid.sale_id = received.sale_id
       AND (paid.received_at BETWEEN :from AND :to${sessionId ? ' OR paid.session_id = :sessionId' : ''})), 0) END`;
 
 /** Payments received by payment method, the highest total first. Deleted methods are included. */
-export async function getSalesByPaymentMethod(report: Report) {
+export async function getSalesByPaymentMethod(report: ReportFilter) {
   const rows = await db.select<
     { payment_method_id: number | null } & Record<'name' | 'type', string | null> &
       Record<'sales' | 'amount' | 'profit', number>

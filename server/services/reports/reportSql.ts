@@ -6,7 +6,7 @@ import { type ReportScope, scopeSql, sessionsInScopeSql } from './reportScope.ts
 // SQL fragments for sales, their payments and their profit, shared by all reports.
 
 /** Company, period and scope of a report. */
-export interface Report extends ReportScope {
+export interface ReportFilter extends ReportScope {
   companyId: number;
   period: Period;
   /** Register session to which sales and payments are limited, if any. */
@@ -20,7 +20,10 @@ export const periodBounds = ({ startDate, endDate }: Period) => ({
 });
 
 /** Parameters of all statements below. */
-export const reportParameters = ({ period, ...report }: Report) => ({ ...report, ...periodBounds(period) });
+export const reportParameters = ({ period, ...report }: ReportFilter) => ({
+  ...report,
+  ...periodBounds(period),
+});
 
 const companySalesSql = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";
 
@@ -31,14 +34,14 @@ export const saleTimeSql = () => businessDateTimeSql('sales.sale_date', db.diale
 export const soldBetweenSql = () => businessPeriodSql('sales.sale_date', db.dialect);
 
 /** Condition: sold in the period and scope of the report. */
-export const soldInPeriodSql = (report: Report) => `${soldBetweenSql()}${scopeSql(report, 'sales')}`;
+export const soldInPeriodSql = (report: ReportFilter) => `${soldBetweenSql()}${scopeSql(report, 'sales')}`;
 
 /** Condition: sold in the register session of the report, whatever the date of the sale. */
-const soldInSessionSql = (report: Report) =>
+const soldInSessionSql = (report: ReportFilter) =>
   `sales.register_session_id IN (SELECT sessions.session_id FROM ${sessionsInScopeSql(report)} AND session_id = :sessionId)`;
 
 /** Condition for the sales of a report. Sales on credit count on the day of the sale, not of the payment. */
-export const reportedSalesSql = (report: Report) =>
+export const reportedSalesSql = (report: ReportFilter) =>
   `${companySalesSql} AND ${report.sessionId ? soldInSessionSql(report) : soldInPeriodSql(report)}`;
 
 /** Stock units of a line, whose quantity counts packs. */
@@ -57,7 +60,7 @@ export const lineProfitSql = `(COALESCE(items.unit_price, 0) * COALESCE(items.qu
  * place of receipt, even if the sale has another date or place; `is_sold` is 1 if the sale belongs to the report as
  * well.
  */
-export function receivedPaymentsSql(report: Report): string {
+export function receivedPaymentsSql(report: ReportFilter): string {
   const isSold = `${soldInPeriodSql(report)}${report.sessionId ? ` OR ${soldInSessionSql(report)}` : ''}`;
   const isReceived = report.sessionId
     ? 'payments.session_id = :sessionId'
@@ -75,7 +78,7 @@ export function receivedPaymentsSql(report: Report): string {
  * Condition: received by a register in the scope of the report. Payments outside all registers count at the place of
  * their sale.
  */
-function receivedInScopeSql(report: Report) {
+function receivedInScopeSql(report: ReportFilter) {
   const ofSale = scopeSql(report, 'sales');
   const shifts = `SELECT sessions.session_id FROM ${sessionsInScopeSql(report)}`;
   // The unary plus keeps SQLite from using the index of sessions instead of that of payment dates.

@@ -1,6 +1,12 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
-import { lineProfitSql, type Report, reportedSalesSql, reportParameters, saleTimeSql } from './reportSql.ts';
+import {
+  lineProfitSql,
+  type ReportFilter,
+  reportedSalesSql,
+  reportParameters,
+  saleTimeSql,
+} from './reportSql.ts';
 
 /** Totals of one cashier in one register session on one day. */
 export interface SalesTotals {
@@ -19,7 +25,7 @@ type TotalsGroup = Pick<SalesTotals, 'day' | 'cashier_id' | 'session_id'>;
  * Sales totals of a report. Amounts and lines are summed in separate queries, because a join would count a sale once
  * per line and omit sales without lines.
  */
-export async function findSalesTotals(report: Report): Promise<SalesTotals[]> {
+export async function findSalesTotals(report: ReportFilter): Promise<SalesTotals[]> {
   const read = <Row extends object>(sums: string, lines = '') =>
     db.select<Row & TotalsGroup>(
       `SELECT SUBSTR(${saleTimeSql()}, 1, 10) AS day, sales.cashier_id, sales.register_session_id AS session_id, ${sums}
@@ -54,7 +60,7 @@ export function sumSalesTotals(rows: readonly SalesTotals[]) {
 const MAX_TOP_PRODUCTS = 5;
 
 /** Best-selling products by quantity, in packs or pieces. */
-export async function findTopProducts(report: Report) {
+export async function findTopProducts(report: ReportFilter) {
   const top = await db.select<
     Record<'product_id' | 'quantity' | 'revenue' | 'profit' | 'sales', number> &
       Record<'name' | 'sku', string | null>

@@ -2,7 +2,7 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { findUserNames } from './cashierSales.ts';
 import { sessionsInScopeSql } from './reportScope.ts';
-import { lineProfitSql, type Report, reportParameters, soldInPeriodSql } from './reportSql.ts';
+import { lineProfitSql, type ReportFilter, reportParameters, soldInPeriodSql } from './reportSql.ts';
 
 interface Shift {
   session_id: number;
@@ -21,7 +21,7 @@ interface Shift {
 }
 
 /** Register sessions that were opened in the period, each with all its sales, whatever their date. */
-export async function getShiftTimeline(report: Report) {
+export async function getShiftTimeline(report: ReportFilter) {
   const opened = `${sessionsInScopeSql(report)} AND sessions.opened_at BETWEEN :from AND :to`;
   const shifts = await db.select<Shift>(
     `SELECT session_id, company_id, terminal_id, COALESCE(user_id, 0) AS user_id, status, opening_description,
@@ -47,7 +47,7 @@ export async function getShiftTimeline(report: Report) {
 }
 
 /** Number of registers that are open now, even if they were opened before the period. */
-export async function countOpenShifts(report: Report) {
+export async function countOpenShifts(report: ReportFilter) {
   const [row] = await db.select<{ count: number }>(
     `SELECT COUNT(*) AS count FROM ${sessionsInScopeSql(report)} AND sessions.status = 'OPEN'`,
     reportParameters(report),

@@ -4,8 +4,8 @@ import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import { type SalePayment, sumOf } from '../cash/salePayments.ts';
 import { REGISTER_CLOSED } from '../terminals/saleRegister.ts';
+import type { SaleUpdate } from './readSaleUpdate.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
-import type { SaleUpdate } from './saleUpdate.ts';
 import type { SavedSale } from './savedSale.ts';
 import { findTargetPayments } from './targetPayments.ts';
 

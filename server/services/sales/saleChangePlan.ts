@@ -7,10 +7,10 @@ import { sumOf } from '../cash/salePayments.ts';
 import { findCompanyRecord } from '../companyRecords.ts';
 import { planPaymentChanges } from './paymentChanges.ts';
 import { calculateSaleTotals, requireSalePlace } from './posSaleService.ts';
+import type { SaleUpdate } from './readSaleUpdate.ts';
 import { isOnCredit, settledStatusIfPaid } from './saleDebts.ts';
 import { buildSaleItemsData, findProducts } from './saleLines.ts';
 import { findStockLevels, planStockMovements, validateStock } from './saleStock.ts';
-import type { SaleUpdate } from './saleUpdate.ts';
 import type { SavedSale } from './savedSale.ts';
 
 /** Reads the data that planning a change needs in addition to the saved sale: products, place and stock. */

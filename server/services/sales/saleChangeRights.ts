@@ -7,7 +7,7 @@ import { sumOf } from '../cash/salePayments.ts';
 import { ensureTerminalAccess, placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
 import { requireNoRegister } from '../terminals/saleRegister.ts';
 import {
-  CANCEL,
+  CANCEL_SALE,
   isSamePlace,
   type Place,
   requireAdministrator,
@@ -15,9 +15,9 @@ import {
   SELL_ON_CREDIT,
 } from '../terminals/saleRights.ts';
 import { isSaleReduced, type SaleValue } from './isSaleReduced.ts';
+import type { SaleUpdate } from './readSaleUpdate.ts';
 import type { SaleChangePlan } from './saleChangePlan.ts';
 import { debtOf, isOnCredit } from './saleDebts.ts';
-import type { SaleUpdate } from './saleUpdate.ts';
 import type { SavedSale } from './savedSale.ts';
 
 /** Members of a sale that decide who may change it. */
@@ -31,10 +31,10 @@ interface Sale extends SaleValue, Place {
 
 /** Right to reduce a sale. If the sale moves, it is required at both terminals. */
 const REDUCE_SALE = 'cart.quantity.decrease';
-/** Change reserved for administrators, like cancelling. The value is the refusal. */
-const REWRITE = 'Only administrators can change the date, the debtor or the received money of a sale';
+/** Right that only administrators have, like cancelling a sale. Its value is the error message for other users. */
+const REWRITE_SALE = 'Only administrators can change the date, the debtor or the received money of a sale';
 
-type Right = typeof REDUCE_SALE | typeof REWRITE | typeof SELL_ON_CREDIT | typeof CANCEL;
+type Right = typeof REDUCE_SALE | typeof REWRITE_SALE | typeof SELL_ON_CREDIT | typeof CANCEL_SALE;
 
 const NO_MORE_CHANGES = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
 
@@ -59,10 +59,10 @@ export function rightsForSaleChange(before: Sale, after: Sale, currency: string)
     ? before.sale_date !== after.sale_date
     : businessDay(after.sale_date) !== businessDay();
   const asked: (Right | false)[] = [
-    after.status === 'CANCELLED' && CANCEL,
+    after.status === 'CANCELLED' && CANCEL_SALE,
     isActive && (isMoved || isSaleReduced(before, after)) && REDUCE_SALE,
     isMoreOnCredit && SELL_ON_CREDIT,
-    (hasOtherDebtor || isMoneyRemoved || hasOtherDate) && REWRITE,
+    (hasOtherDebtor || isMoneyRemoved || hasOtherDate) && REWRITE_SALE,
   ];
   const rights = asked.filter(right => right !== false);
   // A partly paid debt can only grow or be paid.
@@ -81,7 +81,7 @@ export async function requireRightToChange(
   const after = { ...columns, saleItems: lines, payments };
   const places = isSamePlace(before, after) ? [before] : [before, after];
   for (const right of rightsForSaleChange(before, after, currency)) {
-    if (right === CANCEL || right === REWRITE) requireAdministrator(seller, right);
+    if (right === CANCEL_SALE || right === REWRITE_SALE) requireAdministrator(seller, right);
     else for (const place of places) await requireRightAt(placeOfSale(place), right, seller);
   }
   // At another place, or after a cancellation, the goods are sold again.

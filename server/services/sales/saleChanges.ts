@@ -13,11 +13,11 @@ import { placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
 import { requireMayCancel } from '../terminals/saleRights.ts';
 import { describeSaleChange } from './describeSaleChange.ts';
 import { insertSaleLines } from './posSaleService.ts';
+import { readSaleUpdate, type SaleUpdate } from './readSaleUpdate.ts';
 import { planSaleChange, readChangeContext, type SaleChangePlan } from './saleChangePlan.ts';
 import { requireChangeable, requireRightToChange } from './saleChangeRights.ts';
 import { getSaleById } from './saleReading.ts';
 import { applyStockMovements } from './saleStock.ts';
-import { readSaleUpdate, type SaleUpdate } from './saleUpdate.ts';
 import { lockSale, type SavedSale } from './savedSale.ts';
 
 /**

@@ -8,8 +8,8 @@ import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { backfillCountingCycles } from '../cash/cyclePayments.ts';
+import type { SaleUpdate } from './readSaleUpdate.ts';
 import { findReceivedPayments } from './receivedPayments.ts';
-import type { SaleUpdate } from './saleUpdate.ts';
 
 export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
 

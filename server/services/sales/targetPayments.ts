@@ -1,8 +1,8 @@
 import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from '../cash/salePayments.ts';
+import type { PaymentInstruction, SaleUpdate } from './readSaleUpdate.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
-import type { PaymentInstruction, SaleUpdate } from './saleUpdate.ts';
 import type { SavedSale } from './savedSale.ts';
 
 /** A saved sale with the payments that it still has. */

@@ -11,14 +11,14 @@ import { findUserGrants } from '../access/resourceAccessGrantService.ts';
 import { findLocationKeys } from '../catalog/stockService.ts';
 import { findCompanyRecord } from '../companyRecords.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { allowedActions, kindOf, possibleActions, type TerminalAction } from './terminalActions.ts';
+import { allowedActions, grantKindOf, possibleActions, type TerminalAction } from './terminalActions.ts';
 import {
   accessibleTerminalsCondition,
   canUserAccessTerminal,
   visibleTerminalsCondition,
 } from './terminalVisibility.ts';
 
-/** Place of an action, as requests and records refer to it. */
+/** Place where a user needs access or a right. The ids come from requests or records and are not validated yet. */
 export type NamedPlace =
   /** A terminal, whatever its location. */
   | { kind: 'terminal'; terminal_id: unknown }
@@ -65,7 +65,7 @@ export async function requireRightAt(
   const terminal = await findDecisiveTerminal(place, action, person);
   if (terminal === undefined) throw new HttpError(403, NO_ACCESS);
   if (!action) return;
-  const actions = await getAccessActions(person, kindOf(action), terminal, possibleActions);
+  const actions = await getAccessActions(person, grantKindOf(action), terminal, possibleActions);
   if (!actions.includes(action)) throw new HttpError(403, refusal);
 }
 
@@ -83,7 +83,7 @@ export async function requireTerminalReadAccess(terminal: unknown, person: Reque
 /** Actions that roles and grants allow the user at a terminal, in their usual order. */
 export async function getAccessActions(
   person: RequestUser,
-  kind: ReturnType<typeof kindOf>,
+  kind: ReturnType<typeof grantKindOf>,
   terminal: unknown,
   selectActions = allowedActions,
 ) {
@@ -127,7 +127,14 @@ async function findDecisiveTerminal(
        WHERE company_id = ? AND user_id = ? AND resource_type = ? GROUP BY resource_id
      ) AS chosen ON chosen.resource_id = pos_terminals.terminal_id WHERE ${among.sql}
      ORDER BY is_reached ${isOneEnough ? 'DESC' : 'ASC'}, COALESCE(openness, 1) LIMIT 1`,
-    [...reached.values, action ?? null, company_id, user_id, action ? kindOf(action) : null, ...among.values],
+    [
+      ...reached.values,
+      action ?? null,
+      company_id,
+      user_id,
+      action ? grantKindOf(action) : null,
+      ...among.values,
+    ],
   );
   if (!decisive && place.kind !== 'terminal') return ALL_TERMINALS;
   return decisive?.is_reached ? decisive.terminal_id : undefined;

@@ -10,8 +10,9 @@ export function requireAdministrator(seller: Pick<RequestUser, 'roles'>, refusal
 }
 
 /** Identifies the right to cancel sales, which only administrators have. The value is the refusal. */
-export const CANCEL = 'Only administrators can cancel POS sales';
-export const requireMayCancel = (seller: Pick<RequestUser, 'roles'>) => requireAdministrator(seller, CANCEL);
+export const CANCEL_SALE = 'Only administrators can cancel POS sales';
+export const requireMayCancel = (seller: Pick<RequestUser, 'roles'>) =>
+  requireAdministrator(seller, CANCEL_SALE);
 
 /** Location of a sale, and its terminal if it has one. */
 export interface Place {

@@ -32,7 +32,7 @@ export const ACTIONS: Record<GrantKind, readonly string[]> = {
   operationalCashTerminal: Object.keys(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION),
 };
 
-export const kindOf = (action: TerminalAction): GrantKind =>
+export const grantKindOf = (action: TerminalAction): GrantKind =>
   action in POS_TERMINAL_ACTIONS ? 'posTerminal' : 'operationalCashTerminal';
 
 /** Everything that determines a user's actions at a terminal: roles, permissions and grants. */

@@ -1,7 +1,7 @@
 import { networkInterfaces } from 'node:os';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { ServerDatabaseConfig } from '../../../client/shell/start/desktop.ts';
+import type { ServerDatabaseConfig } from '../../../client/shell/start/desktopBridge.ts';
 import { barriersOf, openBrowser, openServer } from '../../support/browser.ts';
 import { quickKeys } from '../../support/keys.ts';
 import { PAIRING_KEY, servePhoneClient } from '../../support/phoneClient.ts';

@@ -20,7 +20,7 @@ export function* between(text: string, start: RegExp, end: RegExp) {
   for (let found = opening.exec(text); found; found = opening.exec(text)) {
     closing.lastIndex = opening.lastIndex;
     const close = closing.exec(text);
-    // Without an end here, no later start has one either. Avoids quadratic time.
+    // If no end follows this start, none follows a later one. Searching for each would take quadratic time.
     if (!close) return;
     yield [text.slice(opening.lastIndex, close.index), found] as const;
     opening.lastIndex = closing.lastIndex;

@@ -7,7 +7,7 @@ import type { Fund, MovementCategory } from './fundTypes.ts';
 const CATEGORIES = '/pos-cash/movement-categories';
 
 /** Funds, categories and payment methods for a fund movement at a terminal. */
-export function useFundMovementLists(terminalId: number) {
+export function useFundMovementOptions(terminalId: number) {
   const funds = useApiQuery<Fund[]>(`/pos-cash/funds?terminal_id=${terminalId}`);
   const categories = useApiQuery<MovementCategory[]>(CATEGORIES);
   const methods = useChoices<PaymentMethod>('/payment-methods');

@@ -5,7 +5,8 @@ import { startServer } from '../tests/support/serverProcess.ts';
 import { report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 
-/** Start time of the server with a million sales. */
+// Start time of the server with a million sales.
+
 const SALES = 1_000_000;
 const MAX_START_MS = 2000;
 

@@ -1,5 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { type Shelf, withChanges, withSearchText } from '../../client/pos/picker/shelfChanges.ts';
+import {
+  type SellableProducts,
+  withChanges,
+  withSearchText,
+} from '../../client/pos/picker/sellableProductChanges.ts';
 import { db } from '../../server/lib/database.ts';
 import { TooLongError } from '../../server/lib/errors.ts';
 import { CatalogChange } from '../../server/model/catalog/catalogChange.ts';
@@ -25,7 +29,7 @@ test('a till that asks only for what has changed knows its whole shelf', async (
     (await owner.get(`/api/products/dropdown/all?location_id=${location_id}`)).body.data;
   const changesSince = async (mark: string) =>
     (await owner.get(`/api/products/dropdown/changes?location_id=${location_id}&since=${mark}`)).body.data;
-  const readAnew = async (): Promise<Shelf> => {
+  const readAnew = async (): Promise<SellableProducts> => {
     const { mark } = await changesSince('');
     return { mark, readAt: 0, products: (await whole()).map(withSearchText) };
   };

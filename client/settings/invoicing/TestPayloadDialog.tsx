@@ -4,7 +4,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Editor for the JSON payload of the next test document. */
-export function PayloadDialog({ onClose }: { onClose: () => void }) {
+export function TestPayloadDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
   const { isReady, isBusy, test, changeTest, createTestDocument } = useInvoicingContext();
   return (

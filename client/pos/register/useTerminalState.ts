@@ -6,13 +6,13 @@ import { RequestError } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { sortMethods } from '../bill/payments.ts';
 
-export type Counter = ReturnType<typeof useCounter>;
+export type TerminalState = ReturnType<typeof useTerminalState>;
 
 /** Actions at a terminal that also need this permission of the user's role. */
 const SESSION_RIGHTS: Record<string, string> = { 'session.open': 'create', 'session.close': 'update' };
 
 /** State of a terminal at the counter: its location, its open register, and what the user may do there. */
-export function useCounter(terminalId: string) {
+export function useTerminalState(terminalId: string) {
   const { hasPermission } = usePermissions();
   const terminal = useApiQuery<Terminal>(`/pos-terminals/${terminalId}`);
   const access = useApiQuery<{ actions: string[] }>(`${CURRENT_ACCESS_PATH}?terminal_id=${terminalId}`);

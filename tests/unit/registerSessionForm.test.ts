@@ -7,7 +7,7 @@ import {
   groupRegistersForOpening,
   openingMethodsOf,
   useVisibleColumns,
-} from '../../client/pos/register/cashSession.ts';
+} from '../../client/pos/register/registerSessionForm.ts';
 
 const method = (register_id: number, payment_method_name: string, payment_method_type: string) => ({
   ...{ register_id, payment_method_id: 10 * register_id, payment_method_name, payment_method_type },

@@ -4,7 +4,7 @@ import { db } from '../lib/database.ts';
  * Assigns to each cash cycle the register session that was open at its start, or else the next one. Earlier versions
  * did not store it, so only the times can tell.
  */
-export async function assignFirstSessions(): Promise<void> {
+export async function assignFirstSessionsToCycles(): Promise<void> {
   const ofTerminal = 'pos_register_sessions AS sessions WHERE sessions.terminal_id = cycles.terminal_id';
   await db.run(
     `UPDATE pos_cash_operational_cycles AS cycles SET first_session_id = COALESCE(

@@ -7,7 +7,8 @@ import type { summarizeEntities } from './traceEvents.ts';
 
 const ICONS: Record<string, LucideIcon> = { sale: ShoppingCart, stock: Package, invoice: FileText };
 
-export function EventEntities({ entities }: { entities: ReturnType<typeof summarizeEntities> }) {
+/** Number of events and errors for each type of entity. */
+export function EventsByEntity({ entities }: { entities: ReturnType<typeof summarizeEntities> }) {
   const { t } = useTexts();
   return (
     <section className="card">

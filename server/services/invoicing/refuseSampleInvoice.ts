@@ -9,7 +9,7 @@ const SAMPLE_REFUSED =
   'En producción no se factura el ejemplo. Elige una venta o escribe los datos de la factura.';
 
 /** Refuses the unchanged sample invoice in production, where every document is a real one. */
-export function refuseSample(
+export function refuseSampleInvoice(
   { dian_environment }: CompanyRecord,
   { sale_id, payload }: Partial<Pick<DocumentRecord, 'sale_id' | 'payload'>>,
 ) {

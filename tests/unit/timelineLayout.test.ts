@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Shift } from '../../client/reports/dashboard/stats.ts';
-import { layOutTimeline } from '../../client/reports/dashboard/timeline.ts';
+import { layOutTimeline } from '../../client/reports/dashboard/timelineLayout.ts';
 
 const aShift = (opened: string, closed: string | null, more?: Partial<Shift>) =>
   ({

@@ -1,22 +1,22 @@
-import type { readShelfChanges } from '../../../server/services/catalog/shelfChanges.ts';
+import type { readSellableProductChanges } from '../../../server/services/catalog/sellableProductChanges.ts';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import type { Answer } from '../../shell/records/apiTypes.ts';
 import { foldText } from '../../shell/values/foldText.ts';
 
 /** Product with the normalized text in which the search looks for it. */
-export type ShelfProduct = ProductChoice & { searchText: string };
+export type SellableProduct = ProductChoice & { searchText: string };
 
 /** Products that can be sold at a location, sorted by name. `mark` tells the server which changes they include. */
-export interface Shelf {
+export interface SellableProducts {
   mark: string;
   /** When all products were last read. */
   readAt: number;
-  products: readonly ShelfProduct[];
+  products: readonly SellableProduct[];
 }
 
-export type ShelfChanges = Answer<typeof readShelfChanges>;
+export type SellableProductChanges = Answer<typeof readSellableProductChanges>;
 
-export function withSearchText(product: ProductChoice): ShelfProduct {
+export function withSearchText(product: ProductChoice): SellableProduct {
   const { name, sku, presentations = [] } = product;
   return {
     ...product,
@@ -26,8 +26,11 @@ export function withSearchText(product: ProductChoice): ShelfProduct {
 
 const { compare } = new Intl.Collator('es', { numeric: true });
 
-/** Applies changes to the shelf. Unchanged products stay the same objects, so that they do not render again. */
-export function withChanges(shelf: Shelf, { mark, changed = [], products = [] }: ShelfChanges): Shelf {
+/** Applies changes to the products. Unchanged products stay the same objects, so that they do not render again. */
+export function withChanges(
+  shelf: SellableProducts,
+  { mark, changed = [], products = [] }: SellableProductChanges,
+): SellableProducts {
   if (changed.length === 0) return { ...shelf, mark };
   const there = new Map(products.map(product => [product.product_id, withSearchText(product)]));
   const touched = new Set(changed);

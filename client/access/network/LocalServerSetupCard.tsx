@@ -6,7 +6,7 @@ import { notifyAndReload } from './notifyAndReload.ts';
 import { ServerDatabaseSettings } from './ServerDatabaseSettings.tsx';
 
 /** Makes this device the shop's server, and leads to the registration of a company there. */
-export function NewServerCard() {
+export function LocalServerSetupCard() {
   const { t } = useTexts();
   const create = () => {
     beginLocalServerSetup();

@@ -11,7 +11,7 @@ export interface SaleRange extends Record<string, number> {
  * Assigns payments to the cash cycles that have counted them. Earlier versions stored only the amount of a sale that a
  * cycle holds for each payment method, in movements that refer to no payment.
  */
-export async function assignCycles(sales: SaleRange): Promise<void> {
+export async function assignPaymentsToCycles(sales: SaleRange): Promise<void> {
   const sums = await db.select<BookedSum>(BOOKED_SUMS, sales);
   if (sums.length === 0) return;
   const payments = await db.select<Payment>(UNASSIGNED_PAYMENTS, sales);

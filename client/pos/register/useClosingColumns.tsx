@@ -8,7 +8,12 @@ import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { isCash } from '../bill/payments.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
-import { type CloseColumn, type CountedMethod, closingTotals, useVisibleColumns } from './cashSession.ts';
+import {
+  type CloseColumn,
+  type CountedMethod,
+  closingTotals,
+  useVisibleColumns,
+} from './registerSessionForm.ts';
 
 export interface ClosingValues {
   description: string;
@@ -18,7 +23,7 @@ export interface ClosingValues {
 type Column = FieldColumn<CountedMethod>;
 
 /** Columns of the table that closes a register, and the menu that selects them. */
-export function useCloseColumns(
+export function useClosingColumns(
   rows: readonly CountedMethod[],
   form: UseFormReturn<ClosingValues>,
   onCount: (row: CountedMethod, amount: number) => void,

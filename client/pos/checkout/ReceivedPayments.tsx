@@ -1,13 +1,13 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { Amounts } from '../Amounts.tsx';
+import { AmountList } from '../AmountList.tsx';
 import type { Bill } from '../bill/bill.ts';
 import { sumOf } from '../bill/money.ts';
 import { hasSplitPayment, isPaymentReassigned } from '../bill/payments.ts';
 
 /** Payments that a saved sale has received, and those of guests. */
-export function PaidTally({ bill }: { bill: Bill }) {
+export function ReceivedPayments({ bill }: { bill: Bill }) {
   const { t } = useTexts();
   const money = useMoney();
   const { splitGuests } = bill;
@@ -16,7 +16,7 @@ export function PaidTally({ bill }: { bill: Bill }) {
   const received = bill.received.filter(payment => payment.is_counted || !isChanging);
   if (received.length === 0 && splitGuests.length === 0) return null;
   return (
-    <Amounts
+    <AmountList
       rows={[
         ...received.map(
           ({ paymentMethod, amount, is_counted }) =>

@@ -2,7 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { request } from '../../shell/session/api.ts';
-import { type Shelf, type ShelfChanges, withChanges, withSearchText } from './shelfChanges.ts';
+import {
+  type SellableProductChanges,
+  type SellableProducts,
+  withChanges,
+  withSearchText,
+} from './sellableProductChanges.ts';
 
 /** The stock is refreshed in this interval, so that adding a product never waits for the server. */
 const REFRESH_MS = 30_000;
@@ -10,10 +15,10 @@ const REFRESH_MS = 30_000;
 const MAX_INCREMENTAL_MS = 3_600_000;
 
 /** Products that can be sold at a location, with their stock there. */
-export const useShelf = (locationId: number | null | undefined) =>
+export const useSellableProducts = (locationId: number | null | undefined) =>
   useQuery({
     queryKey: ['/products', 'at', locationId],
-    queryFn: () => readShelf(locationId as number),
+    queryFn: () => readSellableProducts(locationId as number),
     select: shelf => shelf.products,
     enabled: typeof locationId === 'number',
     staleTime: REFRESH_MS,
@@ -23,11 +28,11 @@ export const useShelf = (locationId: number | null | undefined) =>
   });
 
 /** Requests only the changes since the last reading, because every terminal reads often: also after each sale. */
-async function readShelf(locationId: number): Promise<Shelf> {
-  const known = queryClient.getQueryData<Shelf>(['/products', 'at', locationId]);
+async function readSellableProducts(locationId: number): Promise<SellableProducts> {
+  const known = queryClient.getQueryData<SellableProducts>(['/products', 'at', locationId]);
   const since = known && Date.now() - known.readAt < MAX_INCREMENTAL_MS ? known.mark : '';
   const changes = `/products/dropdown/changes?location_id=${locationId}&since=${since}`;
-  const { data } = await request<ShelfChanges>(changes);
+  const { data } = await request<SellableProductChanges>(changes);
   if (known && data.changed) return withChanges(known, data);
   const whole = await request<ProductChoice[]>(`/products/dropdown/all?location_id=${locationId}`);
   return { mark: data.mark, readAt: Date.now(), products: whole.data.map(withSearchText) };

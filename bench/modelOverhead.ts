@@ -10,7 +10,8 @@ import { bootstrapDatabase } from '../server/services/databaseBootstrap.ts';
 import { compareWithBaseline } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 
-/** Overhead of the model layer, compared with the same prepared statements on the database driver. */
+// Overhead of the model layer, compared with the same prepared statements on the database driver.
+
 const PRODUCTS = 5000;
 
 await db.start(bootstrapDatabase);

@@ -77,7 +77,8 @@ declare global {
   }
 }
 
-export const desktop = () => globalThis.window?.lumidoraDesktop;
+/** The functions of the desktop shell; undefined in a browser or on a phone. */
+export const getDesktopBridge = () => globalThis.window?.lumidoraDesktop;
 
 const SHELL_TIMEOUT_MS = 10_000;
 

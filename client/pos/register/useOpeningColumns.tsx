@@ -6,7 +6,7 @@ import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { isUnreadable } from '../../shell/values/amounts.ts';
 import { isCash } from '../bill/payments.ts';
-import type { CashSessionRow } from './cashSession.ts';
+import type { CashSessionRow } from './registerSessionForm.ts';
 
 export interface OpeningValues {
   description: string;
@@ -17,7 +17,7 @@ export interface OpeningValues {
 export const keyOfRegister = ({ methods }: CashSessionRow) => `register${methods[0]?.register_id}`;
 
 /** Columns of the table that opens the registers of a terminal. */
-export function useOpenColumns(
+export function useOpeningColumns(
   form: UseFormReturn<OpeningValues>,
   rows: readonly CashSessionRow[],
 ): FieldColumn<CashSessionRow>[] {

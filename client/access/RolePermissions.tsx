@@ -5,7 +5,7 @@ import { filterPermissionGroups, usePermissionCatalog } from './permissionCatalo
 import './access.css';
 
 /** The permissions of a role, by resource. */
-export function AllowedActions({ role }: { role: Role }) {
+export function RolePermissions({ role }: { role: Role }) {
   const { t, wordFor } = useTexts();
   const catalog = usePermissionCatalog();
   if (role.is_full_access) return t('modals.role.view.fullAccessPermissions');

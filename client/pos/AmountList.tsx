@@ -3,7 +3,7 @@ import './sale.css';
 
 type Row = readonly [name: ReactNode, figure: ReactNode];
 
-interface AmountsProps {
+interface AmountListProps {
   /** Rows that are `false` are left out. */
   rows: readonly (Row | false)[];
   /** The total, as the last row. */
@@ -11,7 +11,7 @@ interface AmountsProps {
 }
 
 /** List of labels and amounts, with an optional total. */
-export const Amounts = ({ rows, sum = false }: AmountsProps) => (
+export const AmountList = ({ rows, sum = false }: AmountListProps) => (
   <dl className="whole amounts">
     {[...rows, sum].map(
       (row, index) =>

@@ -10,7 +10,7 @@ import { Empty } from '../../shell/ui/Signs.tsx';
 import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 
 /** Empty state for a location without products to sell: the shop has none yet, or none of them is in stock there. */
-export function EmptyShelf() {
+export function NoSellableProducts() {
   const mayAddProducts = useRights('products').create;
   const { data: products, isPending } = useApiQuery<unknown[]>('/products?limit=1');
   if (isPending) return null;

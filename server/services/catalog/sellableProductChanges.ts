@@ -22,9 +22,9 @@ interface Mark {
  * current data of those in stock. Without a position, or with an old one, only the new position is returned, and the
  * client reads the whole list.
  */
-export async function readShelfChanges(companyId: number, query: Record<string, unknown>) {
+export async function readSellableProductChanges(companyId: number, query: Record<string, unknown>) {
   const location_id = readKey(query.location_id) ?? 0;
-  // Read before the changes, so that changes made meanwhile are sent again next time and none is lost.
+  // The new position is read before the changes: one made in between is sent again next time instead of being lost.
   const newest = await readNewestMark();
   const mark = `${newest.movement}-${newest.change}`;
   const since = readMark(query.since);
