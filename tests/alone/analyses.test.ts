@@ -10,7 +10,7 @@ import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { chatCompletion } from '../../server/services/openaiService.ts';
 import { aBusyShop, type BusyShop } from '../support/busyShop.ts';
 import { aLanguageModel } from '../support/languageModel.ts';
-import { sold } from '../support/sales.ts';
+import { createSale } from '../support/sales.ts';
 import { aColleague, signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 
@@ -40,7 +40,7 @@ interface Case {
   path: string;
   says: (shop: BusyShop) => object;
   finds: (shop: BusyShop) => object;
-  /** What it answers without a key, to a refused one, and when the model talks nonsense. */
+  /** Responses without an API key, with a refused key, and after an unusable answer of the model. */
   withoutKey: [status: number, message: string];
   withRefusedKey: [status: number, message: string];
   withNonsense: [status: number, message: string];
@@ -250,7 +250,7 @@ test.each(CASES)(
         },
       },
     ]);
-    // One row when somebody looks, and one when there was something to see.
+    // Each of the three requests logs two rows: one for the request and one for the analysis found.
     expect(await Log.count({ user_id: shop.owner.user.user_id, action: 'view' })).toBe(6);
   },
 );
@@ -327,8 +327,8 @@ test.each([
   expect((await cashier.get(path)).status).toBe(403);
 });
 
-/** What the model was shown of the only product. */
-async function shownOf(shop: Shop, path: string) {
+/** Returns the data about the only product in the prompt to the model. */
+async function promptDataOf(shop: Shop, path: string) {
   model.says = { forecasts: [], performance: [], impacts: [], summary: {} };
   await shop.owner.get(path);
   const { question = '' } = model.asked.at(-1) ?? {};
@@ -347,14 +347,17 @@ test('a box counts as what is in it wherever it meets the stock or the price of 
     sale_price: 9600,
   });
   const saleItems = [{ product_id, presentation_id, quantity: 2, unit_price: 9600 }];
-  await sold(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 19_200 }] });
-  expect(await shownOf(shop, '/api/forecast')).toMatchObject({ total: 24, inv: 76 });
-  expect(await shownOf(shop, '/api/price-optimization')).toMatchObject({ avg_price: 800, recent_qty_mo: 24 });
-  expect(await shownOf(shop, '/api/product-performance')).toMatchObject({ quantity: 24, profit: 9600 });
-  const slow = await shownOf(shop, '/api/slow-moving?analysis_days=24&threshold_days_of_inventory=70');
+  await createSale(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 19_200 }] });
+  expect(await promptDataOf(shop, '/api/forecast')).toMatchObject({ total: 24, inv: 76 });
+  expect(await promptDataOf(shop, '/api/price-optimization')).toMatchObject({
+    avg_price: 800,
+    recent_qty_mo: 24,
+  });
+  expect(await promptDataOf(shop, '/api/product-performance')).toMatchObject({ quantity: 24, profit: 9600 });
+  const slow = await promptDataOf(shop, '/api/slow-moving?analysis_days=24&threshold_days_of_inventory=70');
   expect(slow).toMatchObject({ daily_velocity: 1, days_of_inventory: 76 });
   await db.run('UPDATE inventory SET quantity = 0 WHERE product_id = ?', [product_id]);
-  expect(await shownOf(shop, '/api/stockout-impact')).toMatchObject({ lost_rev: 24_000, impact: 'LOW' });
+  expect(await promptDataOf(shop, '/api/stockout-impact')).toMatchObject({ lost_rev: 24_000, impact: 'LOW' });
 });
 
 test('what a service will sell is told, too, and that it never runs out', async () => {
@@ -365,7 +368,7 @@ test('what a service will sell is told, too, and that it never runs out', async 
     item_type: 'service',
   });
   const saleItems = [{ product_id, quantity: 30, unit_price: 20_000 }];
-  await sold(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 600_000 }] });
+  await createSale(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 600_000 }] });
   model.says = { forecasts: [{ product_id, forecast_30: 40, risk: 'STOCKOUT' }], summary: {} };
   const { forecasts } = (await shop.owner.get('/api/forecast')).body.data;
   expect(forecasts).toMatchObject([
@@ -386,7 +389,7 @@ test('the months of a product tell where its sales are going, by the clock of th
     const sell = async (quantity: number, sale_date: string) => {
       const saleItems = [{ product_id: shop.products[0], quantity, unit_price: 1000 }];
       const payments = [{ payment_method_id: shop.cash, amount: quantity * 1000 }];
-      const { sale_id } = await sold(shop, { saleItems, payments });
+      const { sale_id } = await createSale(shop, { saleItems, payments });
       await db.run('UPDATE pos_sales SET sale_date = ? WHERE sale_id = ?', [sale_date, sale_id]);
     };
     await sell(90, '2030-03-10 20:59:59');
@@ -395,7 +398,7 @@ test('the months of a product tell where its sales are going, by the clock of th
     await sell(10, '2031-01-15 12:00:00');
     await sell(10, '2031-03-10 21:00:00');
     await sell(90, '2031-03-10 21:00:01');
-    expect(await shownOf(shop, '/api/forecast')).toMatchObject({
+    expect(await promptDataOf(shop, '/api/forecast')).toMatchObject({
       months: 4,
       total: 70,
       avg_monthly: 17.5,

@@ -54,7 +54,7 @@ test.each([
   { shared: 'username', stored: 8 },
 ])('of eight registrations at once with one $shared, $stored are stored', async ({ shared, stored }) => {
   const companies = await Company.count();
-  // Nobody can become an administrator meanwhile, so that they all arrive at the same point.
+  // Locks the admin role, so that all registrations reach the same point before one is stored.
   const obstacle = db.transaction(async () => {
     await Role.update({ description: 'Busy' }, { name: 'admin' });
     await pause(500);
@@ -108,7 +108,7 @@ test.each([
   `$2a$${SALTED}`,
   `$2b$${SALTED}`,
   `$2y$${SALTED}`,
-  // The salt looks like the name of another kind.
+  // A salt that begins like the prefix of another hash version.
   '$2b$04$2yzlNs7JsbTD2cAmvg4PUObNw48j32uf6wopE.om8DYcPsE.wdw1e',
 ])('a password that is stored as %s opens the shop', async hash => {
   const { email, user } = await anOwner();
@@ -155,7 +155,7 @@ test('a token lasts a day, and a refresh signs the company and those roles that 
   const cashier = await Role.findOne({ where: { name: 'cashier' } });
   await User.update({ company_id: other.user.company_id }, { user_id });
   await UserRole.update({ role_id: cashier?.role_id ?? 0 }, { user_id });
-  // Any word may stand before the token.
+  // The scheme before the token is not checked.
   const headers = { authorization: `Token ${token}` };
   const { body } = await send('POST', '/api/auth/refresh', { headers });
   expect(body).toMatchObject({ message: 'Token refreshed successfully', data: { expires_in: '24h' } });
@@ -177,7 +177,7 @@ test('a role that was taken away is gone at once, and a new one counts from the 
   const [{ role_id }] = (await owner.get('/api/roles?name=admin')).body.data;
   await owner.post(`/api/roles/${role_id}/users/${user.user_id}`);
   expect((await cashier.get('/api/users')).status).toBe(403);
-  // What the client shows is what the server allows.
+  // The profile shows the same permissions that the server checks.
   expect((await cashier.get('/api/auth/profile')).body.data).toMatchObject({
     roles: [{ name: 'cashier' }],
     permissions: cashier.user.permissions,
@@ -223,7 +223,7 @@ test('a new password needs the current one, replaces it, and ends the sessions o
   expect(await change('wrong', 'longer')).toEqual([400, 'Current password is incorrect']);
   expect(await change(password, 'longer')).toEqual([200, 'Password changed successfully']);
   expect((await login({ email, password })).status).toBe(401);
-  // Whoever has stolen a token could make himself an administrator with it.
+  // Tokens from before the change are refused, as they may have been stolen.
   for (const reply of [await post('/api/auth/refresh'), await get('/api/users')]) {
     expect(reply).toMatchObject({
       status: 401,
@@ -239,10 +239,10 @@ test('a new password needs the current one, replaces it, and ends the sessions o
   const { token } = body.data;
   expect((await send('POST', '/api/auth/refresh', { token })).status).toBe(200);
 
-  // However it is changed.
+  // Tokens also end when the password is changed directly in the database.
   await User.update({ password_hash: 'another' }, { user_id: user.user_id });
   expect((await send('GET', '/api/users', { token })).status).toBe(401);
-  // Tokens of earlier versions tell nothing of the password.
+  // Tokens of earlier versions are refused, as they are not bound to a password.
   const unmarked = jwt.sign({ user_id: user.user_id, roles: ['admin'] }, secret);
   expect((await send('GET', '/api/users', { token: unmarked })).status).toBe(401);
 });

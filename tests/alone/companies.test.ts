@@ -19,11 +19,11 @@ import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { deleteCompanyRows } from '../../server/services/deletedRecords.ts';
 import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
-import { findScans } from '../support/scans.ts';
+import { findTableScans } from '../support/findTableScans.ts';
 import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
-/** The first who registers owns the server; everybody after that only a company on it. */
+/** Owner of the first registered company, who administers the server. */
 const serverOwner = await anOwner();
 const owner = await anOwner();
 const own = `/api/companies/${owner.user.company_id}`;
@@ -224,7 +224,7 @@ test('a company that is deleted takes no role from the people of others', async 
   const shared = (await trial.post('/api/roles', barista)).body.data;
   const own = (await shop.post('/api/roles', barista)).body.data;
   const { user, email, password } = await aColleague(shop, 'barista');
-  // So it is after the update from a version in which companies shared their roles.
+  // State after an update from a version in which companies shared their roles.
   await Role.update({ stands_for: shared.role_id }, { role_id: own.role_id });
   await UserRole.update({ role_id: shared.role_id }, { user_id: user.user_id });
   const { get } = await signIn(email, password);
@@ -285,7 +285,7 @@ test('a company takes along a row of every table that leads to it, and each is f
     date: '2026-01-01',
   };
 
-  /** Stores a row with all that the table asks for, after the rows that it names. */
+  /** Stores a row with all required columns, and first the rows that it refers to. */
   async function fill(model: AnyModel): Promise<number> {
     const known = rows.get(model);
     if (known) return known.key;
@@ -319,7 +319,7 @@ test('a company takes along a row of every table that leads to it, and each is f
     if (isOwn && (await model.findByKey(key))) left.push(model.name);
   expect(left).toEqual([]);
 
-  if (db.dialect === 'sqlite') expect(await findScans(run.map(([sql]) => sql))).toEqual([]);
+  if (db.dialect === 'sqlite') expect(await findTableScans(run.map(([sql]) => sql))).toEqual([]);
 });
 
 test('the pictures of a company that has gone are gone, but for those that others show', async () => {
@@ -360,11 +360,11 @@ test('the pictures of a company that has gone are gone, but for those that other
 test('whoever is being added to a company while it is deleted is not stored', async () => {
   const trial = await anOwner();
   const late = { username: 'late', email: 'late@shop.co', full_name: 'Late', password: 'secret-1' };
-  // The password waits for its turn until the company has gone.
+  // Occupies all hashing slots, so that the new user's password is hashed after the deletion.
   const { promise: isGone, resolve: letIn } = Promise.withResolvers<void>();
   for (const other of ['one', 'two', 'three']) runAsCaller(other, () => withHashingSlot(() => isGone));
   const adding = trial.post('/api/users', late);
-  // Comes as far as the one before.
+  // A later request that was answered shows that the first one has reached the hashing queue.
   expect((await trial.post('/api/users', {})).status).toBe(400);
   expect((await serverOwner.delete(`/api/companies/${trial.user.company_id}`)).status).toBe(200);
   letIn();

@@ -21,7 +21,7 @@ import { upgradePayments } from '../support/earlierPayments.ts';
 import { aColleague, anOwner, type Person, rightsOf, signIn } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
-/** What a start does when it finds a database of the version before. */
+/** Runs the migrations of a start with a database of the previous version. */
 const upgrade = () => migrateRecords(new Set(['roles.stands_for']));
 
 test('a product that an earlier version has deleted shows its number, and its sales can be changed', async () => {
@@ -44,7 +44,7 @@ test('a product that an earlier version has deleted shows its number, and its sa
   expect(await shop.stockOf(product)).toBe(8);
 });
 
-/** What the version before has left: companies shared their roles, and no two of these had the same name. */
+/** Restores the state of the previous version: companies shared roles, whose names were unique. */
 async function shareRoles() {
   await db.run(
     `UPDATE user_roles SET role_id = (
@@ -61,7 +61,7 @@ const SELLER = ['posOrders.create', 'profile.read'];
 interface RoleChange {
   by: 0 | 1;
   role: string;
-  /** Without one, the role is taken from its people and deleted. */
+  /** If undefined, the role is removed from its users and deleted. */
   change?: { name?: string; permissions?: string[] };
 }
 
@@ -75,7 +75,7 @@ const ROLE_CHANGES: RoleChange[] = [
   { by: 1, role: 'vendor', change: { name: 'mesero de noche', permissions: SELLER } },
 ];
 
-/** Three people in each of two shops, the first of which has made two roles. The other one could only take these. */
+/** Adds three users to each of two shops. The first shop created two of the roles, which the second one shares. */
 async function hirePeople(shops: readonly [OpenShop, OpenShop]) {
   const staff: { shop: OpenShop; role: string; rights: string[]; person: Person }[] = [];
   for (const shop of shops) {
@@ -96,7 +96,7 @@ test('after the update, what a company changes in a role reaches its own people 
   const shops = [await anOpenShop(), await anOpenShop()] as const;
   const staff = await hirePeople(shops);
   await shareRoles();
-  // Everybody has signed in before the update.
+  // Signs everyone in before the update, so that their tokens contain the shared roles.
   for (const member of staff) member.person = await signInAgain(member.person);
   const owners = [await signInAgain(shops[0].owner), await signInAgain(shops[1].owner)] as const;
   await db.run('ALTER TABLE roles DROP COLUMN stands_for');
@@ -136,7 +136,7 @@ test('after the update, what a company changes in a role reaches its own people 
     expect((await person.post('/api/pos-cash/sales', sale)).status).toBe(201);
   }
 
-  // A page that was open during the update knows the role by its earlier key, as do those who have had it since.
+  // A page that was open during the update still sends the earlier key of the role.
   const [cashier] = staff;
   const { role_id } = (await Role.findOne({ where: { company_id: null, name: 'cashier' } })) ?? {};
   const user_id = cashier?.person.user.user_id;
@@ -251,13 +251,13 @@ test('each paid sale gets its payments, and each payment its session, also when 
 
 const CYCLES = '/api/pos-cash/operational-cycles';
 
-/** Begins the next cash cycle of a shop, after the end of the present one. */
+/** Closes the present cash cycle, if given, and opens the next one. */
 async function nextCycle({ owner, terminal_id }: OpenShop, present?: number): Promise<number> {
   if (present) await owner.post(`${CYCLES}/${present}/close`);
   return (await owner.post(`${CYCLES}/open`, { terminal_id })).body.data.cycle_id;
 }
 
-/** What a cash cycle holds in both funds together. */
+/** Sum of both fund balances of a cash cycle. */
 async function moneyOf({ owner }: OpenShop, cycle: number): Promise<number> {
   const { body } = await owner.get(`/api/pos-cash/fund-balances?operational_cycle_id=${cycle}`);
   return body.data.reduce((sum: number, fund: { balance: number }) => sum + fund.balance, 0);
@@ -267,7 +267,7 @@ test('a sale that an earlier version has stored stays in its cash cycle when it 
   const shop = await anOpenShop();
   const first = await nextCycle(shop);
   const { sale_id } = (await shop.sell(shop.products[0] as number, 1)).body.data.sale;
-  // One that works beside this version goes on like that.
+  // A server of the earlier version on the same database still stores rows like these.
   await OperationalCycle.update({ first_session_id: null }, { cycle_id: first });
   await SalePayment.update({ counting_cycle_id: null }, { sale_id });
 

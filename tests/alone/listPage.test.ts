@@ -56,7 +56,7 @@ test.each([
   { asked: { limit: 3, sortBy: 'name', sortOrder: 'up' }, found: 'YXW' },
   { asked: { limit: 3, sortBy: 'no column' }, found: 'YXW' },
   { asked: { limit: 3, sortBy: 'phone', sortOrder: 'asc' }, found: 'ACE' },
-  // Nobody waits until a million long texts are sorted.
+  // Long texts cannot be sorted by, as that would take too long.
   { asked: { limit: 3, sortBy: 'address' }, found: 'YXW' },
   { asked: { search: 'R C' }, found: 'C' },
   { asked: { search: 'sup%b' }, found: 'B' },

@@ -5,7 +5,7 @@ import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { aColleague, anOwner, type Person, send } from '../support/server.ts';
 
-// Here it matters how much work a password is.
+// Uses the real bcrypt cost, which other tests lower.
 vi.unmock('../../server/utils/constants.ts');
 vi.mock('bcrypt', async original => {
   const bcrypt = await original<typeof import('bcrypt')>();
@@ -102,7 +102,7 @@ test('a refusal costs as much work where nobody has the e-mail, so that its time
         body: { email: person, password: 'wrong' },
       });
       expect(status).toBe(401);
-      // A whole hash of the usual cost: anything else is refused at once.
+      // A complete hash of the usual cost; with another one the response time would reveal unknown users.
       const ofUsualCost = expect.stringMatching(/^\$2b\$10\$[./\w]{53}$/);
       expect(vi.mocked(compare).mock.calls, `${path} of ${person}`).toEqual([['wrong', ofUsualCost]]);
     }

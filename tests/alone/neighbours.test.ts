@@ -11,10 +11,10 @@ import { lockSale } from '../../server/services/sales/savedSale.ts';
 import { send } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
-// The server makes its rooms while it loads. What a mock loads by itself comes too late for that.
+// Hoisted, as the server creates its memory budgets while it loads, before an import inside the mock is ready.
 const { MemoryBudget } = await vi.hoisted(() => import('../../server/lib/memoryBudget.ts'));
 vi.mock('../../server/lib/memoryBudget.ts', () => ({
-  /** A few long answers fill it. */
+  /** Smaller budget, which a few long responses fill. */
   MemoryBudget: class extends MemoryBudget {
     constructor(size: number) {
       super(size / 32);
@@ -39,10 +39,10 @@ const readFor =
   (purpose: ReadPurpose): Work =>
   gone =>
     db.queueReads(() => db.selectArrays(LONG_READ), { signal: gone, purpose });
-const change: Work = signal => db.transaction(() => pause(500, undefined, { signal }));
+const holdTransaction: Work = signal => db.transaction(() => pause(500, undefined, { signal }));
 
-/** Begins the same work many times at once, in the name of a company, which may lose interest in it. */
-function begin(company_id: number, times: number, work: Work) {
+/** Starts the same work many times at once as one company; `stop` aborts it. */
+function startWork(company_id: number, times: number, work: Work) {
   const asker = new AbortController();
   let done = 0;
   const works = Array.from({ length: times }, async () => {
@@ -63,12 +63,12 @@ const sell = () => shop.sell(shop.products[0] as number, 1);
 const listClients = () => shop.owner.get('/api/clients');
 const openDashboard = () => shop.owner.get('/api/dashboard/admin/stats');
 
-// On a phone all statements share one connection.
-const readsAside = !settings.phoneDataDir;
+// False on a phone, where all statements share one connection.
+const hasReadConnections = !settings.phoneDataDir;
 
 test.each([
-  { asked: 'a sale', ask: sell, works: 'changes', work: change, who: neighbour },
-  ...(readsAside
+  { asked: 'a sale', ask: sell, works: 'changes', work: holdTransaction, who: neighbour },
+  ...(hasReadConnections
     ? [
         { asked: 'a list', ask: listClients, works: 'selectArrays', work: readFor('list'), who: neighbour },
         {
@@ -88,7 +88,7 @@ test.each([
       ]
     : []),
 ])('$asked does not wait until a hundred $works are done', async ({ ask, work, who }) => {
-  const others = begin(who.company_id, 100, work);
+  const others = startWork(who.company_id, 100, work);
   expect((await ask()).status).toBeLessThan(300);
   expect(others.countDone()).toBeLessThan(80);
   await others.stop();
@@ -103,10 +103,10 @@ test.runIf(db.dialect === 'mysql')('a sale that is being changed holds up no oth
   });
 });
 
-test.runIf(readsAside)(
+test.runIf(hasReadConnections)(
   'a company that asks for far too much at once is told so, and its neighbour is not',
   async () => {
-    const lists = begin(neighbour.company_id, 600, readFor('list'));
+    const lists = startWork(neighbour.company_id, 600, readFor('list'));
     const replies = Array.from({ length: 50 }, () => neighbour.owner.get('/api/clients'));
     expect((await listClients()).status).toBe(200);
     await lists.stop();
@@ -127,7 +127,7 @@ test.each([
   expect([status, itemsPerPage]).toEqual([200, 5000]);
 });
 
-const holdClients = () => {
+const blockClientReads = () => {
   const end = Promise.withResolvers<void>();
   const readers: CallerName[] = [];
   const read = db.selectArrays.bind(db);
@@ -141,7 +141,7 @@ const holdClients = () => {
 };
 
 test('of many who open a list a few read, and the others take no memory meanwhile', async () => {
-  const { readers, letThemRead } = holdClients();
+  const { readers, letThemRead } = blockClientReads();
   const lists = Array.from({ length: 30 }, () => neighbour.owner.get('/api/clients'));
   lists.push(listClients());
   await expect.poll(() => readers).toContain(shop.company_id);
@@ -150,7 +150,7 @@ test('of many who open a list a few read, and the others take no memory meanwhil
   expect((await Promise.all(lists)).map(({ status }) => status)).toEqual(Array(31).fill(200));
 });
 
-/** The connections of requests that begin now, as the server has them. */
+/** Collects the server's sockets of all requests that begin from now on. */
 function watchConnections(meet = (_connection: Socket) => {}) {
   const connections = new Set<Socket>();
   const { setTimeout: wait } = Socket.prototype;
@@ -164,16 +164,16 @@ function watchConnections(meet = (_connection: Socket) => {}) {
   return connections;
 }
 
-const standStill = (connections: Set<Socket>) => {
+const triggerIdleTimeout = (connections: Set<Socket>) => {
   for (const connection of connections) connection.emit('timeout');
 };
 
 test('whoever waits for a long answer is not taken for somebody who reads none', async () => {
-  const { readers, letThemRead } = holdClients();
+  const { readers, letThemRead } = blockClientReads();
   const connections = watchConnections();
   const list = listClients();
   await expect.poll(() => readers).toHaveLength(1);
-  standStill(connections);
+  triggerIdleTimeout(connections);
   letThemRead();
   expect((await list).status).toBe(200);
 });
@@ -188,16 +188,16 @@ test('answers that nobody reads take room from their own company alone, and are 
     await Setting.createMany(texts.slice(0, 40));
     await Setting.createMany(texts.slice(40));
   }
-  // So many equal letters would leave the server as a few bytes.
+  // Disables compression, which would shrink these texts to a few bytes.
   const headers = { 'accept-encoding': 'identity' };
   const read = ({ owner: { token }, company_id }: Shop) =>
     send('GET', `/api/settings?company_id=${company_id}`, { token, headers });
-  // The server may end a connection that has rested, and the next request would come on another one.
+  // Refreshes the keep-alive connection, which the server might otherwise close before the next request.
   await neighbour.owner.get('/api/clients');
-  // Nothing of this answer leaves the server.
+  // Corked socket: nothing of this response leaves the server.
   const connections = watchConnections(connection => connection.cork());
   const unread = read(neighbour).catch(() => 'ended');
-  // It goes on until it has half of the room, and others of its company leave it no less.
+  // The response fills half of the memory budget; a company gets at most as much as it leaves free.
   const held = () => [...connections].map(({ writableLength }) => writableLength);
   await expect.poll(() => held()[0]).toBeGreaterThan(4 * 1024 * 1024);
   vi.restoreAllMocks();
@@ -206,7 +206,7 @@ test('answers that nobody reads take room from their own company alone, and are 
   const whole = await read(shop);
   expect([whole.status, whole.body.data.settings.length]).toEqual([200, 80]);
 
-  standStill(connections);
+  triggerIdleTimeout(connections);
   expect(await unread).toBe('ended');
   expect((await read(neighbour)).status).toBe(200);
 });

@@ -10,7 +10,7 @@ import { DatabaseError, ModelValidationError, UniqueViolationError } from '../..
 import { errorHandler } from '../../server/middleware/errorHandler.ts';
 import { logger } from '../../server/utils/logger.ts';
 
-// The server looks for the built client under its working directory.
+// Working directory with a built client, which the server reads from there.
 const home = mkdtempSync(join(tmpdir(), 'vantiro-client-'));
 mkdirSync(join(home, 'public/client/assets'), { recursive: true });
 writeFileSync(join(home, 'public/client/index.html'), '<title>The client</title>');
@@ -29,8 +29,8 @@ afterAll(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-/** What the server prints from now on, instead of printing it. */
-function listenTo(stream: 'log' | 'warn' | 'error') {
+/** Captures the console output and returns a function that reads it. */
+function captureConsole(stream: 'log' | 'warn' | 'error') {
   const print = vi.spyOn(console, stream).mockImplementation(() => {});
   return () => print.mock.calls.flat().join(' ');
 }
@@ -57,7 +57,7 @@ test.each([
   'http://10.0.0.7.elsewhere.example',
   'null',
 ])('a page of %s is refused', async origin => {
-  const log = listenTo('warn');
+  const log = captureConsole('warn');
   const { status, headers } = await send('GET', '/health', { headers: { origin } });
   expect(status).toBe(500);
   expect(headers.get('access-control-allow-origin')).toBeNull();
@@ -104,7 +104,7 @@ test.each([
 });
 
 test('an address that cannot be read is refused', async () => {
-  listenTo('error');
+  captureConsole('error');
   const { status, body } = await (await anOwner()).get('/api/products/%zz');
   expect({ status, body }).toEqual({
     status: 400,
@@ -119,7 +119,7 @@ test.each(['/', '/pos-sale/3', '/uploads/missing.png'])('%s shows the client', a
 
 test.each([
   ['/assets/App-1a2b.js', 'public, max-age=31536000, immutable'],
-  // After an update others are in its place.
+  // A file of an earlier build no longer exists, so its response must not be cached.
   ['/assets/App-0000.js', 'public, max-age=0'],
   ['/', 'public, max-age=0'],
 ])('a browser keeps %s as long as it stays the same', async (path, kept) => {
@@ -143,7 +143,7 @@ test.each([
   { error: new DatabaseError('Too many connections', 'ER_CON_COUNT_ERROR'), status: 503, answer: {} },
   { error: new Error('A detail'), status: 500, answer: { message: 'Internal server error' } },
 ])('an error that nobody handled answers $status', async ({ error, status, answer }) => {
-  listenTo('error');
+  captureConsole('error');
   const failing = express().use(() => Promise.reject(error), errorHandler);
   await using server = createServer(failing).listen(0);
   const { port } = server.address() as AddressInfo;
@@ -158,7 +158,7 @@ test.skipIf(db.dialect === 'mysql')(
     const owner = await anOwner();
     const limit = (pages: number) => db.run(`PRAGMA max_page_count = ${pages}`);
     const describe = () => owner.post('/api/products', { name: 'Arroz', description: 'x'.repeat(60_000) });
-    listenTo('error');
+    captureConsole('error');
 
     await limit(1);
     const { status, body } = await describe();
@@ -172,8 +172,8 @@ test.skipIf(db.dialect === 'mysql')(
 );
 
 test('a body that cannot be read answers 500, and the log keeps its password to itself', async () => {
-  const log = listenTo('error');
-  // Whoever has set up a server by hand may have left it out. Strangers learn no details there, either.
+  const log = captureConsole('error');
+  // Without RUN_MODE, as on a server set up by hand, responses contain no error details either.
   vi.stubEnv('RUN_MODE', '');
   const response = await fetch(`${address}/api/auth/login`, {
     method: 'POST',
@@ -192,7 +192,7 @@ test.each([
   { forwarded: '203.0.113.9, 192.168.1.2', client: '203.0.113.9' },
   { forwarded: '198.51.100.1, 203.0.113.9', client: '203.0.113.9' },
 ])('forwarded for $forwarded, a request is logged as one of $client', async ({ forwarded, client }) => {
-  const log = listenTo('log');
+  const log = captureConsole('log');
   const headers = { 'x-forwarded-for': forwarded, referer: 'http://a.example/', 'user-agent': 'a "till"' };
   const reply = await send('GET', '/api/nothing?page=1', { headers });
   const length = reply.headers.get('content-length');
@@ -214,7 +214,7 @@ test.skipIf(!networkAddress)(
     const server = createServer(app).listen(0, '0.0.0.0');
     await once(server, 'listening');
     const origin = `http://${networkAddress}:${(server.address() as AddressInfo).port}`;
-    // Browsers send the origin with the client's own scripts.
+    // Browsers send an Origin header with the client's own module scripts.
     const { status, headers } = await fetch(origin, { headers: { origin } });
     server.close();
 

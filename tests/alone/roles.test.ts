@@ -9,7 +9,7 @@ import { bootstrapPermissions } from '../../server/services/access/permissionSer
 import { aColleague, anOwner, type Person, type Reply, rightsOf, send, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
-/** The first company that registers runs the server. */
+/** Owner of the first registered company, who administers the server. */
 let serverOwner: Person;
 let owner: Person;
 beforeAll(async () => {
@@ -98,7 +98,7 @@ test('without full access nobody changes a role of their own, or gives more than
   expect([created.status, created.body.message]).toEqual(lacking);
   expect(await roleId('mover')).toBeUndefined();
 
-  // What a stronger colleague has put into a role may stay there.
+  // Permissions that the user lacks may stay in a role that already has them.
   const { body } = await owner.post('/api/roles', { name: 'mover', permissions: ['users.read'] });
   const mover = `/api/roles/${body.data.role_id}`;
   expect((await foreman.put(mover, { permissions: ['users.read', 'clients.read'] })).status).toBe(200);
@@ -197,7 +197,7 @@ test('whoever is selling goes on when her role gets another name', async () => {
   const { body } = await owner.post('/api/roles', { name: 'vendor', permissions });
   const own = `/api/roles/${body.data.role_id}`;
   const cashier = `/api/roles/${await roleId('cashier', owner)}`;
-  // What it allows lies in its name alone.
+  // Without permissions, the role allows only what the server grants by its name.
   await owner.put(cashier, { permissions: [] });
   const people = [
     await aColleague(owner, 'vendor', { location_id }),

@@ -162,7 +162,7 @@ test('passwords and keys have no part in what is kept of a request', async () =>
       owner[method](path, { ...formOf(secret), request_id: `secret ${index}` });
     const [first, second] = [await send('1234567-first'), await send('7654321-other')];
     expect(first.body.success, path).toBe(true);
-    // Whoever could tell them apart could also find out which one was sent.
+    // Equal responses, as a difference would reveal which secret was sent.
     expect(second.body, path).toEqual(first.body);
   }
   const kept = [await CompletedRequest.findAll({ where: { company_id } }), await Log.findAll()];

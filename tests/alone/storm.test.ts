@@ -5,13 +5,13 @@ const { HttpError } = await import('../../server/lib/errors.ts');
 const { app } = await import('../../server/app.ts');
 const { anOpenShop } = await import('../support/shop.ts');
 const { send } = await import('../support/server.ts');
-const { aStorm } = await import('../support/storm.ts');
+const { aFuzzer } = await import('../support/fuzzer.ts');
 
 const SHOPS = 8;
-/** Set STORM to send more. */
+/** Number of random requests; the variable STORM sets another one. */
 const REQUESTS = Number(process.env.STORM ?? 2000);
 
-/** A refusal is logged by its message alone, anything else with its stack. */
+/** Expected refusals are logged by their message alone, unexpected errors with their stack. */
 const isUnexpected = (logged: unknown) =>
   logged instanceof Error ? !(logged instanceof HttpError) : /\n +at /.test(String(logged));
 
@@ -25,7 +25,7 @@ test(`${REQUESTS} requests of all kinds meet no failure that nobody thought of`,
 
   const weather = async (seed: number) => {
     const shop = await anOpenShop({ products: [{}, {}, {}] });
-    const nextRequest = aStorm(shop, routes, seed);
+    const nextRequest = aFuzzer(shop, routes, seed);
     for (let sent = 0; sent < REQUESTS / SHOPS; sent += 1) {
       const { method, path, body } = nextRequest();
       const { status } = await send(method, path, { token: shop.owner.token, body });
@@ -35,6 +35,6 @@ test(`${REQUESTS} requests of all kinds meet no failure that nobody thought of`,
   await Promise.all(Array.from({ length: SHOPS }, (_, index) => weather(index + 1)));
 
   expect(log.mock.calls.flat().filter(isUnexpected)).toEqual([]);
-  // Otherwise it saw little more than the doors.
+  // With fewer successes, most requests would only have tested the validation.
   expect(successes).toBeGreaterThan(REQUESTS / 4);
 });

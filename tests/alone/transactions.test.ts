@@ -58,7 +58,7 @@ test('a change that meets another one is made all the same, be it a transaction 
   const describe = (description: string, ...role_id: (number | undefined)[]) =>
     Role.update({ description }, { role_id: role_id as number[] });
 
-  // Both need two rows, and each comes first to one of them.
+  // Deadlock: each transaction locks one of two rows and then needs the other.
   const hasBegun = Promise.withResolvers<void>();
   const large = db.transaction(async () => {
     await describe('large', last, ...others);

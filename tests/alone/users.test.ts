@@ -28,7 +28,7 @@ const aForm = (details: object = {}) => {
 };
 
 test('a colleague is added with a role and a place of work, and can sign in', async () => {
-  // Another company may have a user of the same name.
+  // User names are unique only within a company.
   const { username } = stranger.user;
   const form = aForm({ username, role: 'CASHIER', location_id: shop.location_id });
   const { status, body } = await owner.post('/api/users', form);

@@ -10,11 +10,11 @@ interface Paid {
   amount: number;
 }
 
-/** What people do at a counter. */
-function deedsAt(shop: OpenShop, pick: Pick): (() => Promise<unknown>)[] {
+/** Random actions of a counter: sales, payments, changes, cancellations and closings. */
+function actionsAt(shop: OpenShop, pick: Pick): (() => Promise<unknown>)[] {
   const { owner, products, terminal_id, cash, card } = shop;
   const sales: number[] = [];
-  /** One of the last few, so that several things happen to the same one. */
+  /** Picks one of the latest sales, so that several actions hit the same one. */
   const aSale = () => pick(...sales.slice(-4));
   const paid = (amount: number) => ({ payments: [{ payment_method_id: pick(cash, card), amount }] });
   const credit = { payment_status: 'PENDING', status: 'PENDING', payments: [] };
@@ -25,7 +25,7 @@ function deedsAt(shop: OpenShop, pick: Pick): (() => Promise<unknown>)[] {
   const change = (changes: object) => owner.put(`/api/pos-sales/${aSale()}`, changes);
   const changeGoods = (quantity: number, more: object) =>
     change({ saleItems: [{ product_id: pick(...products), quantity, unit_price: 100 }], ...more });
-  /** Opens a saved sale as the counter does, sells one more on it, and takes or lends what that costs. */
+  /** Adds one unit to a saved sale as the counter does, and charges it or sells it on credit. */
   const reopen = async (isLent: boolean) => {
     const path = `/api/pos-sales/${aSale()}`;
     const { saleItems, payments, total_amount } = (await owner.get(path)).body.data;
@@ -44,8 +44,8 @@ function deedsAt(shop: OpenShop, pick: Pick): (() => Promise<unknown>)[] {
     const { status } = await owner.delete(`/api/pos-sales/${sale}`);
     if (status === 200) sales.splice(sales.indexOf(sale), 1);
   };
-  /** Ends what is open at the terminal, if anything is, and begins anew. */
-  const renew = async (what: 'sessions' | 'operational-cycles', key: string) => {
+  /** Closes the open session or cash cycle of the terminal, if there is one, and opens a new one. */
+  const restartPeriod = async (what: 'sessions' | 'operational-cycles', key: string) => {
     const { body } = await owner.get(`${CASH}/${what}/open?terminal_id=${terminal_id}`);
     if (body.data) await owner.post(`${CASH}/${what}/${body.data[key]}/close`);
     await owner.post(`${CASH}/${what}/open`, { terminal_id });
@@ -64,13 +64,13 @@ function deedsAt(shop: OpenShop, pick: Pick): (() => Promise<unknown>)[] {
     () => change({ status: 'COMPLETED' }),
     () => change({ status: 'CANCELLED' }),
     remove,
-    () => renew('sessions', 'session_id'),
-    () => renew('operational-cycles', 'cycle_id'),
+    () => restartPeriod('sessions', 'session_id'),
+    () => restartPeriod('operational-cycles', 'cycle_id'),
   ];
 }
 
-/** Finds what does not add up. */
-const FAULTS = {
+/** Queries that return inconsistent rows. */
+const INCONSISTENCY_QUERIES = {
   stock: `SELECT product_id, quantity FROM inventory WHERE ROUND(${STOCK} - quantity, 6) <> (
     SELECT COALESCE(ROUND(SUM(items.quantity), 6), 0) FROM pos_sale_items AS items
     JOIN pos_sales AS sales ON sales.sale_id = items.sale_id
@@ -90,8 +90,8 @@ const FAULTS = {
       FROM pos_cash_fund_movements WHERE source_sale_id = sales.sale_id)`,
 };
 
-/** What closed registers have counted of all sales that stand. */
-const findCounted = () =>
+/** Payments in closed sessions, without those of cancelled sales. */
+const findCountedPayments = () =>
   db.select<{ sale_id: number }>(
     `SELECT payments.* FROM pos_sale_payments AS payments
      JOIN pos_register_sessions AS sessions ON sessions.session_id = payments.session_id
@@ -109,19 +109,19 @@ test.each([1, 2, 3])('whatever people do in whatever order, everything adds up (
     { ...goods, cost: 130 },
   ];
   const shop = await anOpenShop({ products });
-  const deeds = deedsAt(shop, pick);
+  const deeds = actionsAt(shop, pick);
   await shop.owner.post(`${CASH}/operational-cycles/open`, { terminal_id: shop.terminal_id });
   await deeds[0]?.();
   for (let minute = 0; minute < 150; minute += 1) {
     vi.setSystemTime(Date.now() + 60_000);
-    const counted = await findCounted();
+    const counted = await findCountedPayments();
     await pick(...deeds)();
     const cancelled = await db.select<{ sale_id: number }>(
       "SELECT sale_id FROM pos_sales WHERE status = 'CANCELLED'",
     );
     const standing = counted.filter(money => cancelled.every(({ sale_id }) => sale_id !== money.sale_id));
-    expect(await findCounted()).toEqual(expect.arrayContaining(standing));
-    for (const [what, sql] of Object.entries(FAULTS)) {
+    expect(await findCountedPayments()).toEqual(expect.arrayContaining(standing));
+    for (const [what, sql] of Object.entries(INCONSISTENCY_QUERIES)) {
       expect({ what, wrong: await db.select(sql) }).toEqual({ what, wrong: [] });
     }
   }

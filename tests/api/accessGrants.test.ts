@@ -12,41 +12,42 @@ const owner = await anOwner();
 const cashier = (await aColleague(owner, 'cashier')).user;
 const company_id = cashier.company_id as number;
 const person = { user_id: cashier.user_id, company_id, roles: ['cashier'] };
-const on = (resource_id: unknown) => ({ company_id, resource_type: ' posTerminal ', resource_id });
-const may = async (action: string, terminal: unknown, who = person) =>
+const terminalScope = (resource_id: unknown) => ({ company_id, resource_type: ' posTerminal ', resource_id });
+const isAllowed = async (action: string, terminal: unknown, who = person) =>
   (await getAccessActions(who, 'posTerminal', terminal)).includes(action);
-const mayOpen = (terminal: unknown) => may('session.open', terminal);
-const isConfigured = async (terminal: unknown) => (await findUserGrants(person, on(terminal)))?.length !== 0;
+const canOpen = (terminal: unknown) => isAllowed('session.open', terminal);
+const isConfigured = async (terminal: unknown) =>
+  (await findUserGrants(person, terminalScope(terminal)))?.length !== 0;
 
 test('who was never configured may do everything, who was may do what is listed', async () => {
-  expect([await mayOpen(7), await isConfigured(7)]).toEqual([true, false]);
+  expect([await canOpen(7), await isConfigured(7)]).toEqual([true, false]);
 
   const grants = [
     { user_id: cashier.user_id, actions: ['session.open', ' session.close ', '', '__configured'] },
   ];
   const strays = [null, { user_id: 'nobody', actions: ['x'] }];
-  const map = await replaceGrants(on(7), [...grants, ...strays], cashier.user_id);
+  const map = await replaceGrants(terminalScope(7), [...grants, ...strays], cashier.user_id);
   expect(map).toMatchObject([
     {
       user: { username: cashier.username, roles: [{ name: 'cashier' }] },
       actions: ['session.close', 'session.open'],
     },
   ]);
-  expect([await mayOpen(7), await may('sale.credit.create', 7)]).toEqual([true, false]);
-  expect(await mayOpen(8)).toBe(true);
+  expect([await canOpen(7), await isAllowed('sale.credit.create', 7)]).toEqual([true, false]);
+  expect(await canOpen(8)).toBe(true);
 
-  await replaceGrants(on(7), [{ user_id: cashier.user_id }]);
-  expect([await mayOpen(7), await isConfigured(7)]).toEqual([false, true]);
-  expect(await getGrantMap(on(7))).toMatchObject([{ actions: [] }]);
-  await replaceGrants(on(7), []);
-  expect(await mayOpen(7)).toBe(true);
+  await replaceGrants(terminalScope(7), [{ user_id: cashier.user_id }]);
+  expect([await canOpen(7), await isConfigured(7)]).toEqual([false, true]);
+  expect(await getGrantMap(terminalScope(7))).toMatchObject([{ actions: [] }]);
+  await replaceGrants(terminalScope(7), []);
+  expect(await canOpen(7)).toBe(true);
 });
 
 test('a grant for all terminals counts on each of them', async () => {
-  await replaceGrants(on(-3), [{ user_id: cashier.user_id, actions: ['session.open'] }]);
-  expect([await mayOpen(7), await may('session.close', 7)]).toEqual([true, false]);
-  expect(await getGrantMap(on(7))).toEqual([]);
-  await replaceGrants(on(0), []);
+  await replaceGrants(terminalScope(-3), [{ user_id: cashier.user_id, actions: ['session.open'] }]);
+  expect([await canOpen(7), await isAllowed('session.close', 7)]).toEqual([true, false]);
+  expect(await getGrantMap(terminalScope(7))).toEqual([]);
+  await replaceGrants(terminalScope(0), []);
 });
 
 test('grants that cannot be stored leave the earlier ones as they are', async () => {
@@ -65,9 +66,9 @@ test('grants that cannot be stored leave the earlier ones as they are', async ()
 });
 
 test('full access needs no grant, and nobody has any without a company', async () => {
-  await replaceGrants(on(7), [{ user_id: cashier.user_id }]);
+  await replaceGrants(terminalScope(7), [{ user_id: cashier.user_id }]);
   const admin = { ...person, roles: ['cashier', 'Admin'] };
-  expect(await may('session.open', 7, admin)).toBe(true);
+  expect(await isAllowed('session.open', 7, admin)).toBe(true);
   const stray = { ...person, company_id: 0 };
-  expect(await may('session.open', 8, stray)).toBe(false);
+  expect(await isAllowed('session.open', 8, stray)).toBe(false);
 });

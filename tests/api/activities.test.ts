@@ -46,7 +46,7 @@ test('the list can be narrowed to a kind of activity, a person or a word', async
   expect(await found(`user_id=${colleague.user.user_id}`)).toEqual([3]);
   expect(await found('search=con')).toEqual([3, 1]);
   expect(await found('search=_&action=&user_id=')).toEqual([3, 2, 1]);
-  // The screen knows which codes it shows as "CREAR" and "ELIMINAR".
+  // The client sends the action codes whose translations ("CREAR", "ELIMINAR") match the search.
   expect(await found('search=rea&codes=create,delete')).toEqual([2, 1]);
   expect(await found(`search=${colleague.user.full_name}`)).toEqual([3]);
 });

@@ -6,8 +6,8 @@ import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const stranger = await anOpenShop();
 
-/** Everything that a refused sale must leave as it was. */
-async function traces({ company_id, session_id, stockOf, products }: OpenShop) {
+/** Reads everything that a refused sale must not change. */
+async function readSaleEffects({ company_id, session_id, stockOf, products }: OpenShop) {
   const [counted] = await db.select(
     `SELECT (SELECT COUNT(*) FROM pos_sales WHERE company_id = :company_id) AS sales,
        (SELECT COUNT(*) FROM pos_sale_accounts WHERE company_id = :company_id) AS accounts,
@@ -21,7 +21,7 @@ async function traces({ company_id, session_id, stockOf, products }: OpenShop) {
 test('a sale that breaks a rule is refused with the reason, and nothing of it stays', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
-  const before = await traces(shop);
+  const before = await readSaleEffects(shop);
   const { location_id, cash } = shop;
   const second = await shop.owner.post('/api/pos-cash/terminals', { location_id, terminal_name: 'Caja 2' });
   const closed = second.body.data.terminal_id;
@@ -55,7 +55,7 @@ test('a sale that breaks a rule is refused with the reason, and nothing of it st
   for (const terminal_id of [stranger.terminal_id, 987_654, 'abc']) {
     expect(await shop.sell(product, 1, { terminal_id })).toMatchObject({ status: 403 });
   }
-  expect(await traces(shop)).toEqual(before);
+  expect(await readSaleEffects(shop)).toEqual(before);
 });
 
 test.each([
@@ -74,7 +74,7 @@ test.each([
   { tax: 1e12, total_amount: undefined },
 ])('the sale with %j is refused and leaves no trace', async wrong => {
   const shop = stranger;
-  const before = await traces(shop);
+  const before = await readSaleEffects(shop);
   const saleItems = ((wrong.saleItems ?? [{}]) as object[]).map(item => ({
     product_id: shop.products[0],
     quantity: 1,
@@ -83,7 +83,7 @@ test.each([
   }));
   const { status, body } = await shop.sell(shop.products[0] ?? 0, 1, { ...wrong, saleItems });
   expect({ status, message: body.message }).toEqual({ status: 400, message: expect.any(String) });
-  expect(await traces(shop)).toEqual(before);
+  expect(await readSaleEffects(shop)).toEqual(before);
 });
 
 test('a request that comes again is answered again and sells once', async () => {
@@ -93,7 +93,7 @@ test('a request that comes again is answered again and sells once', async () => 
   const replies = await Promise.all([...Array(5)].map(() => shop.sell(product, 2, request)));
   const [first] = replies as [Reply];
   for (const { status, body } of replies) expect([status, body]).toEqual([201, first.body]);
-  expect(await traces(shop)).toMatchObject({ sales: 1, requests: 1, stock: 8, held: 52_000 });
+  expect(await readSaleEffects(shop)).toMatchObject({ sales: 1, requests: 1, stock: 8, held: 52_000 });
 
   const other = await shop.sell(product, 3, request);
   expect(other).toMatchObject({
@@ -102,7 +102,7 @@ test('a request that comes again is answered again and sells once', async () => 
   });
   expect((await stranger.sell(stranger.products[0] ?? 0, 1, { request_id: 'sale-1' })).status).toBe(201);
 
-  // The same for a payment on credit.
+  // A payment for a sale on credit is stored once, too.
   const credit = await shop.sell(product, 2, { payment_status: 'pending' });
   expect(credit.body.message).toBe('Cuenta/venta guardada como pendiente');
   const path = `/api/pos-cash/sales/${credit.body.data.sale.sale_id}/settle`;
@@ -113,7 +113,7 @@ test('a request that comes again is answered again and sells once', async () => 
     message: 'Abono registrado correctamente',
     data: { paid_before: 0, paid_now: 500, outstanding_amount: 1500, settled: false },
   });
-  expect(await traces(shop)).toMatchObject({ held: 52_500 });
+  expect(await readSaleEffects(shop)).toMatchObject({ held: 52_500 });
 });
 
 test('a sale on credit is paid off once, never above what is owed', async () => {
@@ -147,7 +147,7 @@ test('a sale on credit is paid off once, never above what is owed', async () => 
   const replies = await Promise.all([...Array(4)].map(() => settle({ payment_method_id: shop.cash })));
   expect(replies.map(reply => reply.status).toSorted()).toEqual([200, 400, 400, 400]);
   expect(await PosSale.findByKey(sale)).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED' });
-  expect(await traces(shop)).toMatchObject({ held: 51_000 });
+  expect(await readSaleEffects(shop)).toMatchObject({ held: 51_000 });
 
   const almost = await settle(pay(999.5), await onCredit());
   expect(almost.body).toMatchObject({
@@ -226,7 +226,7 @@ test('change given to the customer stays in the register as it was sent', async 
     message: 'Venta registrada y aplicada a caja correctamente',
     data: { register_session_id: shop.session_id, payments: [{ amount: 5000, notes: 'Billete de 5' }] },
   });
-  expect(await traces(shop)).toMatchObject({ held: 55_000 });
+  expect(await readSaleEffects(shop)).toMatchObject({ held: 55_000 });
 });
 
 test('the session that a sale names counts while it is open, of the company and within reach', async () => {
@@ -237,7 +237,7 @@ test('the session that a sale names counts while it is open, of the company and 
   };
   expect(await sell(shop.session_id)).toBe(shop.session_id);
   expect([await sell(stranger.session_id), await sell('abc')]).toEqual([null, null]);
-  const before = await traces(shop);
+  const before = await readSaleEffects(shop);
   const cashier = await aColleague(shop.owner, 'cashier');
   const sale = {
     location_id: shop.location_id,
@@ -246,7 +246,7 @@ test('the session that a sale names counts while it is open, of the company and 
     saleItems: [{ product_id: shop.products[0], quantity: 1, unit_price: 1000 }],
   };
   expect((await cashier.post('/api/pos-cash/sales', sale)).status).toBe(403);
-  expect(await traces(shop)).toEqual(before);
+  expect(await readSaleEffects(shop)).toEqual(before);
   await shop.owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
   expect(await sell(shop.session_id)).toBeNull();
 });

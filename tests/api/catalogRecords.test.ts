@@ -8,7 +8,7 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
-import { aSale, sold } from '../support/sales.ts';
+import { aSale, createSale } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 
@@ -61,7 +61,7 @@ const pick = (record: Record<string, unknown>, names: string[]) =>
   Object.fromEntries(names.map(name => [name, record[name]]));
 
 async function logOf(entity_type: string, entity_id: number) {
-  // Other files write of records with the same keys.
+  // Filters by user, as other test files log records with the same keys.
   const where = { entity_type, entity_id, user_id: [owner, stranger].map(({ user }) => user.user_id) };
   const rows = await Log.findAll({ where, order: { log_id: 'asc' } });
   return rows.map(({ action, description }) => [action, description && JSON.parse(description)]);
@@ -257,7 +257,7 @@ test('a location stays while there is stock, and can go when that has left or it
   const shop = await aShop({ products: [{ stock: 0 }, { stock: 0.5 }] });
   const remove = async () => (await shop.owner.delete(`/api/locations/${shop.location_id}`)).status;
   expect(await remove()).toBe(409);
-  // Earlier versions let products go together with their stock.
+  // Earlier versions deleted products that still had stock.
   await Product.destroy({ product_id: shop.products[1] });
   expect(await remove()).toBe(200);
 });
@@ -266,7 +266,7 @@ test('a client stays until every sale on credit was paid or cancelled', async ()
   const shop = await aShop();
   const { owner, client_id } = shop;
   const credit = { client_id, payment_status: 'PENDING', status: 'PENDING' };
-  const [first, second] = [await sold(shop, credit), await sold(shop, credit)];
+  const [first, second] = [await createSale(shop, credit), await createSale(shop, credit)];
   const remove = () => owner.delete(`/api/clients/${client_id}`);
   expect(await remove()).toMatchObject({
     status: 409,
@@ -285,7 +285,7 @@ test('a client stays until every sale on credit was paid or cancelled', async ()
 test('a deleted client has left every list and choice, and old sales keep the name', async () => {
   const shop = await anOpenShop();
   const { owner, client_id, terminal_id, location_id } = shop;
-  const { sale_id } = await sold(shop, { client_id });
+  const { sale_id } = await createSale(shop, { client_id });
   const items = [{ product_id: shop.products[0] }];
   const { quotation_id, is_client_gone } = (await owner.post('/api/quotations', { client_id, items })).body
     .data;
@@ -302,7 +302,7 @@ test('a deleted client has left every list and choice, and old sales keep the na
     await owner.delete(`/api/clients/${client_id}`),
   ];
   for (const { body } of replies) expect(body.message).toBe('Client not found');
-  // Whoever lends or offers reads who it is.
+  // Requests that sell on credit or create a quotation name the deleted client in the message.
   const named = [
     await owner.post('/api/pos-sales', aSale(shop, { client_id })),
     await owner.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING', payments: [] }),
@@ -325,7 +325,7 @@ test('a deleted client has left every list and choice, and old sales keep the na
 test('a client whom nobody names goes altogether, and one whom an earlier version forgot has a number', async () => {
   const shop = await aShop();
   const { owner, client_id } = shop;
-  const { sale_id } = await sold(shop, { client_id });
+  const { sale_id } = await createSale(shop, { client_id });
   const { body } = await owner.post('/api/clients', { name: 'Nadie' });
   await owner.delete(`/api/clients/${body.data.client_id}`);
   await Client.destroy({ client_id });

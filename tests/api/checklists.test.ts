@@ -12,7 +12,7 @@ beforeAll(async () => {
   owner = await anOwner();
 });
 
-/** Other tests use the same directory: the photos of this file have a mark in their names. */
+/** Unique part of the photo names, as other test files write to the same directory. */
 const mark = crypto.randomUUID();
 const photos = () => readdirSync(join(getUploadsDir(), 'checklists')).filter(name => name.includes(mark));
 afterEach(() => {

@@ -65,7 +65,7 @@ test('a payment on account counts as a whole or not at all, and once', async () 
   expect(refused.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 403]);
   expect(await debtsOf(shop)).toEqual([3000, 2000, 5000]);
 
-  // Two tills take the whole debt at the same moment.
+  // Two terminals settle the whole debt at the same moment.
   const both = await Promise.all([pay(10_000), pay(10_000)]);
   expect(both.map(({ status }) => status).toSorted()).toEqual([200, 400]);
   const again = await Promise.all([pay(1, { request_id: 'lost' }), pay(1, { request_id: 'lost' })]);

@@ -9,7 +9,7 @@ import { roundMoney } from '../../shared/amounts.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
-/** Sells on credit to a client, or to somebody without a name. */
+/** Sells on credit, to a client or without one. */
 const lend = (shop: OpenShop, quantity: number, client: number | null = null) =>
   shop.lend(shop.products[0] as number, quantity, client);
 

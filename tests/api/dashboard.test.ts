@@ -78,7 +78,7 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
       { product_name: 'Café', total_quantity: 1, total_profit: 2000 },
     ],
   });
-  // The profit of the rice, 2,000, follows its money; nothing was received for the credit.
+  // The profit is divided among the payments in proportion; the sale on credit has none.
   const methods = [
     { payment_method_name: 'Efectivo', total_sales: 2, total_received: 8000, total_profit: 3200 },
     { payment_method_name: 'Tarjeta', total_sales: 1, total_received: 2000, total_profit: 800 },
@@ -88,7 +88,7 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
   const { body } = await owner.get(`/api/dashboard/admin/shift-stats?sessionId=${session_id}`);
   const { shiftSalesByPaymentMethod, shiftSalesByCashier } = stats;
   expect(body.data).toEqual({ shiftSalesByPaymentMethod, shiftSalesByCashier });
-  // What the session sold on credit is sold, although it has received nothing for it.
+  // Sales on credit count as sold in the session, although no money was received.
   const sold = { total_sales: 3, total_sold: 11_000, total_profit: 4400 };
   expect(shiftSalesByCashier).toMatchObject([sold]);
   const shift = { session_id, status: 'OPEN', ...sold };
@@ -105,7 +105,7 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
     totalOrders: 4,
   });
 
-  // Earlier versions forgot the register of a payment when somebody changed its sale.
+  // Earlier versions lost the session of a payment when its sale was changed.
   await db.run('UPDATE pos_sale_payments SET session_id = NULL');
   await upgradePayments();
   const { shiftTimeline } = stats;
@@ -135,7 +135,7 @@ test('money counts on the day that received it, and a sale in the session that m
 
   const then = await statsOf(shop, 'date=2026-03-10');
   expect(then).toMatchObject({ salesAmount: 10_000, salesByPaymentMethod: [{ total_received: 4000 }] });
-  // A register is open whichever day somebody looks at.
+  // The number of open sessions does not depend on the selected date.
   expect(then).toMatchObject({ openShiftsCount: 1, now: expect.stringContaining(today) });
   expect(then.shiftTimeline).toMatchObject([{ session_id, total_sold: 10_000, total_profit: 4000 }]);
   const now = await statsOf(shop);
@@ -146,7 +146,7 @@ test('money counts on the day that received it, and a sale in the session that m
   });
 });
 
-/** A shop that lent 10,000 at its counter, and was given back 4,000 of it at another place. */
+/** A shop with a credit sale of 10,000, of which 4,000 were paid at another location. */
 async function aShopWithTwoCounters() {
   const shop = await anOpenShop({ products: [{ price: 10_000, cost: 6000 }] });
   const { owner, company_id, cash, client_id } = shop;

@@ -12,7 +12,7 @@ const NO_TERMINAL = 'No tienes permiso para operar este punto de venta';
 const NO_METHOD = 'Selecciona un método de pago activo de la compañía';
 const NO_SUPPLIER = 'El proveedor no pertenece a la compañía';
 
-/** A shop whose second till, with all that belongs to it, has had its day. */
+/** A shop whose second terminal was used and then deleted, with all records that belong to it. */
 async function aShopWithPast() {
   const shop = await anOpenShop();
   const { owner, company_id, location_id, client_id, products } = shop;

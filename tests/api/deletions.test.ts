@@ -16,8 +16,8 @@ import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Quotation } from '../../server/model/sales/quotation.ts';
 import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
-import { aSale, onCredit, sold } from '../support/sales.ts';
-import { findScans } from '../support/scans.ts';
+import { findTableScans } from '../support/findTableScans.ts';
+import { aSale, createCreditSale, createSale } from '../support/sales.ts';
 import { aColleague, type Reply } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 
@@ -25,11 +25,11 @@ const CASH = '/api/pos-cash';
 const entry = { quantity: 5, movement_type: 'IN', reference_type: 'ORDER_PURCHASE' };
 
 interface Use {
-  /** What is deleted, */
+  /** Model of the record that is deleted. */
   model: AnyModel;
   path: string;
   form?: (shop: Shop) => object;
-  /** and the records that somebody makes with it at the same moment. */
+  /** Model of the records that refer to it and are created at the same moment. */
   naming: AnyModel;
   use(shop: Shop, key: number): Promise<Reply>;
 }
@@ -143,7 +143,7 @@ test.runIf(db.dialect === 'sqlite')('a deletion reads no table of all companies'
   for (const path of paths) expect([path, (await owner.delete(`/api/${path}`)).status]).toEqual([path, 200]);
   const statements = reads.mock.calls.map(([sql]) => sql);
   reads.mockRestore();
-  expect(await findScans(statements)).toEqual([]);
+  expect(await findTableScans(statements)).toEqual([]);
 });
 
 test('a storeroom that was deleted has left every list, and what was taken out of it stays to be seen', async () => {
@@ -228,7 +228,7 @@ const one = ({ products, cash }: Shop) => ({
   payments: [{ payment_method_id: cash, amount: 1000 }],
 });
 
-/** Two were sold, and then none was left. */
+/** The old sale holds two units, which were the whole stock. */
 test.each([
   {
     how: 'cancelled',
@@ -246,7 +246,7 @@ test.each([
   const { how, change, back } = row;
   const whenSold = async (since: (path: string, shop: Shop) => Promise<Reply>) => {
     const shop = await aShop({ products: [{ stock: 2 }] });
-    const { sale_id } = await (how === 'deleted' ? onCredit(shop) : sold(shop));
+    const { sale_id } = await (how === 'deleted' ? createCreditSale(shop) : createSale(shop));
     const [product_id = 0] = shop.products;
     expect((await since(`/api/products/${product_id}`, shop)).status).toBe(200);
     const movements = await StockMovement.count({ product_id });
@@ -265,7 +265,7 @@ test('goods that come back while somebody deletes their product are still there 
   const shop = await aShop({ products: Array.from({ length: 12 }, () => ({ stock: 2 })) });
   for (const product_id of shop.products) {
     const saleItems = [{ product_id, quantity: 2, unit_price: 1000 }];
-    const { sale_id } = await sold(shop, { saleItems });
+    const { sale_id } = await createSale(shop, { saleItems });
     await Promise.all([
       shop.owner.post(`/api/pos-sales/${sale_id}/cancel`),
       shop.owner.delete(`/api/products/${product_id}`),

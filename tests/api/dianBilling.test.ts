@@ -36,7 +36,7 @@ function aCertificateForm(fields: object = { certificate, password }) {
   return form;
 }
 
-/** An owner whose company may send invoices. */
+/** An owner whose company is set up for electronic invoices. */
 async function anIssuer() {
   const owner = await anOwner();
   await owner.post('/api/company', PROFILE);
@@ -203,8 +203,8 @@ test('an invoice goes out with the day of the shop, and once for all who press',
   expect([other.status, other.body.message]).toEqual([409, 'El número 12 ya es de otra factura.']);
 });
 
-/** How long the server waits for an answer: until this ends. */
-let patience: AbortController;
+/** Replaces the request timeout: aborting it ends the server's wait for an answer. */
+let answerTimeout: AbortController;
 
 test.each([
   { answer: 'lost', number: 'FE-13', spoils: (response: ServerResponse) => response.destroy(), status: 500 },
@@ -214,7 +214,7 @@ test.each([
     spoils: (response: ServerResponse) => response.destroy(),
     status: 500,
   },
-  { answer: 'late', number: 'FE-14', spoils: () => patience.abort(), status: 500 },
+  { answer: 'late', number: 'FE-14', spoils: () => answerTimeout.abort(), status: 500 },
   { answer: 'broken', number: 'FE-15', spoils: (r: ServerResponse) => r.end('<html>'), status: 502 },
   { answer: 'failing', number: 'FE-16', spoils: (r: ServerResponse) => r.writeHead(503).end(), status: 503 },
   { answer: 'foreign', number: 'FE-17', spoils: (r: ServerResponse) => r.writeHead(404).end(), status: 404 },
@@ -223,12 +223,12 @@ test.each([
   async ({ number, spoils, status }) => {
     const owner = await anIssuer();
     const press = () => owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, number });
-    billing.spoils = spoils;
-    patience = new AbortController();
-    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal);
+    billing.replyAfterProcessing = spoils;
+    answerTimeout = new AbortController();
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(answerTimeout.signal);
     expect((await press()).status).toBe(status);
     limit.mockRestore();
-    billing.spoils = undefined;
+    billing.replyAfterProcessing = undefined;
     expect(await press()).toMatchObject({ status: 200, body: { data: { data: { status: 'ACCEPTED' } } } });
     expect(billing.askedFor('/invoices')).toHaveLength(1);
   },

@@ -16,8 +16,8 @@ const PATH = '/api/domain-event-traces';
 const owner = await anOwner();
 const { company_id: companyId } = owner.user;
 
-/** Tells of something in a trace of its own, and gives what the event log then says of that trace. */
-async function emitted(eventName: string, payload?: object, options?: object) {
+/** Emits an event in a new trace and returns the log entries of that trace. */
+async function emitAndReadLog(eventName: string, payload?: object, options?: object) {
   const trace = createTrace({ companyId, entityType: 'sale', entityId: 7, source: 'test' });
   await domainEventBus.emitTracked(eventName, trace, { ...payload }, options);
   return linesOf(trace.traceId);
@@ -46,7 +46,7 @@ test('an event is logged with the outcome of its listeners, who run one after an
     heard.push([trace.eventName, trace.metadata, payload]);
   });
   domainEventBus.on('shop.opened', () => heard.push('second'));
-  const lines = await emitted('shop.opened', { by: 'Ana' }, { metadata: { door: 1 } });
+  const lines = await emitAndReadLog('shop.opened', { by: 'Ana' }, { metadata: { door: 1 } });
   expect(heard).toEqual([['shop.opened', { door: 1 }, { by: 'Ana' }], 'second']);
   expect(summary(lines)).toEqual([
     ['shop.opened', 'emitted', null],
@@ -66,16 +66,16 @@ test('a listener that fails stops those after it, and the emitter only if that a
   const second = vi.fn();
   domainEventBus.on('shop.closed', () => Promise.reject(new Error('No key')));
   domainEventBus.on('shop.closed', second);
-  expect(summary(await emitted('shop.closed'))).toEqual([
+  expect(summary(await emitAndReadLog('shop.closed'))).toEqual([
     ['shop.closed', 'emitted', null],
     ['shop.closed.listeners.failed', 'error', 'No key'],
   ]);
-  await expect(emitted('shop.closed', {}, { rethrow: true })).rejects.toThrow('No key');
+  await expect(emitAndReadLog('shop.closed', {}, { rethrow: true })).rejects.toThrow('No key');
   expect(second).not.toHaveBeenCalled();
 });
 
 test('a company sees the newest lines of its own events', async () => {
-  for (const name of ['a', 'b']) await emitted(name);
+  for (const name of ['a', 'b']) await emitAndReadLog(name);
   const list = async (query: string) => summary((await owner.get(PATH + query)).body.data);
   expect(await list('?limit=1')).toEqual([['b.listeners.completed', 'success', null]]);
   expect((await list('?limit=0')).length).toBeGreaterThan(3);
@@ -99,7 +99,7 @@ test('an event that the database does not take goes to a file', async () => {
 
   const circle: Record<string, unknown> = {};
   circle.self = circle;
-  expect(await emitted('lost', circle)).toEqual([]);
+  expect(await emitAndReadLog('lost', circle)).toEqual([]);
   const lines = readFileSync('logs/domain-events.log', 'utf8').trimEnd().split('\n');
   expect(lines.map(line => JSON.parse(line))).toMatchObject([
     {
@@ -120,7 +120,7 @@ afterEach(() => {
   Object.assign(connector, asConfigured);
 });
 
-/** Stands in for the billing service. Without an answer it lets everybody wait. */
+/** Fake billing service. Without `answer` its requests never get a response. */
 async function aBillingService(status: number, answer?: string) {
   const requests: unknown[] = [];
   const service = createServer(async (request, response) => {
@@ -145,7 +145,7 @@ test.each([
   const [status, answer, outcome, message, body] = row;
   const requests = await aBillingService(status, answer);
   bootstrapObservers();
-  const lines = await emitted(EVENT, { sale });
+  const lines = await emitAndReadLog(EVENT, { sale });
   expect(summary(lines)).toEqual([
     [EVENT, 'emitted', null],
     [`${EVENT}.connector.dispatching`, 'started', null],
@@ -160,7 +160,7 @@ test.each([
 });
 
 test('a billing service that cannot be reached or never stops talking fails no event', async () => {
-  const failure = async () => (await emitted(EVENT, { sale })).map(line => line.error_message);
+  const failure = async () => (await emitAndReadLog(EVENT, { sale })).map(line => line.error_message);
   expect(await failure()).toEqual([null, 'Connector URL is not configured', null]);
   await aBillingService(200, 'x'.repeat(11_000_000));
   expect(await failure()).toEqual([null, null, expect.stringContaining('too long'), null]);
@@ -175,6 +175,6 @@ test.each([
   ['sale.commit.completed', { sale }],
 ])('nobody outside is told of %s with %j', async (eventName, payload) => {
   const requests = await aBillingService(200, '');
-  expect(await emitted(eventName, payload)).toHaveLength(2);
+  expect(await emitAndReadLog(eventName, payload)).toHaveLength(2);
   expect(requests).toEqual([]);
 });

@@ -10,7 +10,7 @@ beforeAll(async () => {
   owner = await anOwner();
 });
 
-/** Other tests use the same directory: the images of this file have a mark in their names. */
+/** Unique part of the image names, as other test files write to the same directory. */
 const mark = crypto.randomUUID();
 const storedImages = () => readdirSync(getUploadsDir()).filter(name => name.includes(mark));
 afterEach(() => {
@@ -193,7 +193,7 @@ test('a logo that gives way to another one leaves no file, and stays while the c
   await owner.put(company, { logo_url: `/uploads/${second.file_url}` });
   expect(storedImages()).toEqual([second.file_url]);
 
-  // An address leads to no file of another company.
+  // A company cannot delete a file of another company by using its path as a logo.
   const stranger = await anOwner();
   const strange = `/api/companies/${stranger.user.company_id}`;
   await stranger.put(strange, { logo_url: `/uploads/${second.file_url}` });

@@ -9,8 +9,8 @@ import { anOpenShop, type OpenShop } from '../support/shop.ts';
 const TILLS = 8;
 const STOCK = 10_000;
 
-/** How many sales the other server has begun and neither stored nor given up. */
-async function countOpenSales() {
+/** Number of open transactions of the other server. */
+async function countOpenTransactions() {
   const [row] = await db.selectArrays(
     `SELECT COUNT(*) FROM information_schema.innodb_trx AS open
      JOIN information_schema.processlist AS connections ON connections.id = open.trx_mysql_thread_id
@@ -19,7 +19,7 @@ async function countOpenSales() {
   return Number(row?.[0]);
 }
 
-/** A second server on the same database, at which several tills sell until they are told to stop. */
+/** A second server on the same database, to which several tills send sales until `stop` is called. */
 async function aBusyServer({ owner, terminal_id, location_id, cash, products }: OpenShop) {
   const { address, process: server } = await startServer({
     ...process.env,
@@ -29,7 +29,7 @@ async function aBusyServer({ owner, terminal_id, location_id, cash, products }: 
   const headers = { 'content-type': 'application/json', authorization: `Bearer ${owner.token}` };
   const saleItems = [{ product_id: products[0], quantity: 1, unit_price: 1000 }];
   const sale = { location_id, terminal_id, payment_method_id: cash, total_amount: 1000, saleItems };
-  /** A connection that stood still may be gone, and a till sends the same sale again. */
+  /** Retries the same sale, as the connection may be lost while the server is frozen. */
   const sell = (body: string): Promise<Response> =>
     fetch(`${address}/api/pos-cash/sales`, { method: 'POST', headers, body }).catch(error => {
       if (server.signalCode) throw error;
@@ -64,9 +64,9 @@ test.runIf(db.dialect === 'mysql')(
       server.kill('SIGCONT');
       await pause(Math.random() * 50);
       server.kill('SIGSTOP');
-    } while ((await countOpenSales()) < 2);
+    } while ((await countOpenTransactions()) < 2);
 
-    // Each till sends its sale again, to the server that answers.
+    // Each unanswered sale is sent again, to the server that still runs.
     const lost = [...sent].filter(request_id => !answered.has(request_id));
     const again = await Promise.all(lost.map(request_id => shop.sell(rice, 1, { request_id })));
     expect(again.map(({ status }) => status)).toEqual(lost.map(() => 201));

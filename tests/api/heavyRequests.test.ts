@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { runAsCaller, WAIT_TIMEOUT_MS } from '../../server/lib/fairSemaphore.ts';
 import { Client } from '../../server/model/catalog/client.ts';
-import { sold } from '../support/sales.ts';
+import { createSale } from '../support/sales.ts';
 import { countServedDuring } from '../support/servedMeanwhile.ts';
 import { address, anOwner, send } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
@@ -42,7 +42,7 @@ test('a few bytes that unfold to megabytes are not read', async () => {
 const searching = await aShop({ products: [{ name: 'ñ'.repeat(100) }] });
 const { client_id, company_id } = searching;
 await Client.update({ name: 'ñ'.repeat(100) }, { client_id });
-await sold(searching, { client_id, payment_status: 'PENDING' });
+await createSale(searching, { client_id, payment_status: 'PENDING' });
 await searching.owner.post('/api/categories', { company_id, name: 'ñ'.repeat(100) });
 
 test.each(['categories', 'clients', 'products', 'credit-accounts'])(
@@ -63,7 +63,7 @@ test('a request of a thousand steps lets others in between', async () => {
     sale_price: 1,
   }));
   const change = { product_id: products[0], presentations };
-  // Each step seems to take a second, however fast the machine is.
+  // Fake clock: each step seems to take a second, so the work is split up on a fast machine too.
   let now = performance.now();
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
   const changing = owner.put('/api/product-presentations/bulk', change);

@@ -2,7 +2,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest';
 import { migrateRecords } from '../../server/migrations/index.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { aBillingService, hangsUp, says } from '../support/billingService.ts';
-import { create, prepare, SETUP, upload } from '../support/invoicing.ts';
+import { createDocument, SETUP, setUpInvoicing, uploadCertificate } from '../support/invoicing.ts';
 import { anOwner } from '../support/server.ts';
 
 const billing = await aBillingService();
@@ -10,13 +10,13 @@ afterAll(billing.close);
 beforeEach(billing.connect);
 const { answering } = billing;
 
-/** Somebody who may invoice, with ways to make documents, to send them and to see what has become of them. */
+/** An owner set up for electronic invoices, with functions to create, send and list documents. */
 async function anIssuer() {
   const owner = await anOwner();
-  await prepare(owner);
+  await setUpInvoicing(owner);
   return {
     owner,
-    make: async (): Promise<number> => (await create(owner)).body.data.dian_document_id,
+    make: async (): Promise<number> => (await createDocument(owner)).body.data.dian_document_id,
     send: (id: number) => owner.post(`/api/dian/documents/${id}/send`),
     list: async () => (await owner.get('/api/dian/documents')).body.data,
     validate: (zip_key: string, document_id?: number) =>
@@ -24,7 +24,8 @@ async function anIssuer() {
   };
 }
 
-const sent = () => billing.askedFor('/invoices').map(({ documentKey, body }) => ({ documentKey, body }));
+const sentInvoices = () =>
+  billing.askedFor('/invoices').map(({ documentKey, body }) => ({ documentKey, body }));
 
 test.each([
   { answer: { success: false, message: 'El NIT no existe.' } },
@@ -37,7 +38,7 @@ test.each([
   expect([refused.status, refused.body.success]).toEqual([422, false]);
   expect(await list()).toMatchObject([{ status: 'REJECTED', full_number: null }]);
   expect(JSON.stringify(await list())).toContain('El NIT no existe.');
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000000');
 });
 
 test.each([
@@ -58,7 +59,7 @@ test.each([
   expect(await list()).toMatchObject([{ status: 'ERROR', full_number: 'SETP990000000' }]);
   answering({ state: given.state });
   expect((await send(id)).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
-  const [first, second, ...others] = sent();
+  const [first, second, ...others] = sentInvoices();
   expect([second, others]).toEqual([first, []]);
 });
 
@@ -88,7 +89,7 @@ test('an invoice that the billing service has taken does not go out again, whate
   answering({ invoice: says(200, { data: { status: 'PENDING' } }), state: says(500) });
   await send(id);
   expect((await send(id)).body.data.status).toBe('PENDING');
-  expect(sent()).toHaveLength(1);
+  expect(sentInvoices()).toHaveLength(1);
 });
 
 test('what an earlier version took for sent without having been told so can go out again', async () => {
@@ -100,18 +101,18 @@ test('what an earlier version took for sent without having been told so can go o
   await migrateRecords(new Set(['companies.dian_told']));
   expect(await list()).toMatchObject([{ status: 'ERROR' }, { status: 'SENT' }]);
   for (const id of [told, untold]) await send(id);
-  expect(sent().map(({ body }) => body.number)).toEqual([990000000, 990000001, 990000001]);
+  expect(sentInvoices().map(({ body }) => body.number)).toEqual([990000000, 990000001, 990000001]);
 });
 
 const pending = (dian_track_id?: string) => says(200, { data: { status: 'PENDING', dian_track_id } });
-const tells = (is_valid: unknown) => ({ data: { is_valid, status_description: 'Dicho por la DIAN' } });
+const validationOf = (is_valid: unknown) => ({ data: { is_valid, status_description: 'Dicho por la DIAN' } });
 
 test.each([
   { says: true, state: undefined, status: 'ACCEPTED' },
   { says: 'True', state: undefined, status: 'ACCEPTED' },
   { says: false, state: 'REJECTED', status: 'REJECTED' },
   { says: false, state: 'ACCEPTED', status: 'ACCEPTED' },
-  // Not yet.
+  // `false` can also mean that the validation is not finished.
   { says: false, state: 'PENDING', status: 'PENDING' },
   { says: false, state: undefined, status: 'PENDING' },
 ])('a ZipKey that is valid: $says, of an invoice in state $state, leaves it $status', async given => {
@@ -120,7 +121,7 @@ test.each([
   await send(await make());
   billing.answers = ({ call }, response) =>
     call.includes('/zipkeys/')
-      ? says(200, tells(given.says))(response)
+      ? says(200, validationOf(given.says))(response)
       : says(given.state ? 200 : 404, { data: { status: given.state } })(response);
   const { document, response } = (await validate('zip-a')).body.data;
   expect([document.status, response.status_description]).toEqual([given.status, 'Dicho por la DIAN']);
@@ -162,10 +163,10 @@ test('a ZipKey settles the document whose answer was lost with it', async () => 
   const { make, send, list, validate } = await anIssuer();
   await send(await make());
   const id = await make();
-  billing.spoils = hangsUp;
+  billing.replyAfterProcessing = hangsUp;
   await send(id);
   expect(await list()).toMatchObject([{ status: 'ERROR', dian_track_id: null }, { status: 'ACCEPTED' }]);
-  billing.spoils = undefined;
+  billing.replyAfterProcessing = undefined;
   const { document } = (await validate('zip-1')).body.data;
   expect(document).toMatchObject({ dian_document_id: id, status: 'ACCEPTED' });
 });
@@ -179,9 +180,9 @@ test.each([
     const { make, send, list, validate } = await anIssuer();
     const id = await make();
     answering({ state: says(404) });
-    billing.spoils = hangsUp;
+    billing.replyAfterProcessing = hangsUp;
     await send(id);
-    billing.spoils = undefined;
+    billing.replyAfterProcessing = undefined;
     answering({ invoice: refusal, state: says(404) });
     await send(id);
     expect(await list()).toMatchObject([{ status: 'REJECTED', full_number: 'SETP990000000' }]);
@@ -211,6 +212,6 @@ test('a set-up and a certificate that the billing service answers with "no" have
     /(configuration|certificate)$/.test(call) && says(200, no)(response);
   const { data } = (await owner.put('/api/dian/configuration', SETUP)).body;
   expect(data).toMatchObject({ ready: false, last_error: no.message });
-  expect(await upload(owner)).toMatchObject({ status: 422, body: { message: no.message } });
+  expect(await uploadCertificate(owner)).toMatchObject({ status: 422, body: { message: no.message } });
   expect((await owner.get('/api/dian/configuration')).body.data.has_certificate).toBe(false);
 });

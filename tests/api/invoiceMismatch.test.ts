@@ -6,7 +6,7 @@ import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aBillingService, hangsUp, says } from '../support/billingService.ts';
-import { aSaleToInvoice, create } from '../support/invoicing.ts';
+import { aSaleToInvoice, createDocument } from '../support/invoicing.ts';
 import type { Person } from '../support/server.ts';
 
 const billing = await aBillingService();
@@ -19,20 +19,20 @@ const accepted = says(200, { data: { status: 'ACCEPTED' } });
 const pending = says(200, { data: { status: 'PENDING' } });
 const refused = says(422, { message: 'El NIT no existe.' });
 
-/** A sale on credit whose invoice was answered in this way; without an answer it never went out. */
+/** A credit sale with an invoice, which is sent only if there is an answer from the billing service. */
 async function anInvoicedSale(invoice?: typeof accepted) {
   const shop = await aSaleToInvoice(({ client_id }) => ({
     ...{ client_id, payment_status: 'PENDING', payment_method_id: undefined },
     ...{ discount: 100, total_amount: 900 },
   }));
-  const { dian_document_id: id } = (await shop.invoiceAnew()).body.data;
+  const { dian_document_id: id } = (await shop.invoiceNextClient()).body.data;
   const act = (action: string, key = id) => shop.owner.post(`/api/dian/documents/${key}/${action}`);
   answering({ invoice });
   if (invoice) await act('send');
   return { ...shop, id, act, path: `/api/pos-sales/${shop.sale_id}` };
 }
 
-const STANDING = [
+const INVOICE_STATES = [
   { state: 'accepted', invoice: accepted, told: { invoice_to_credit: NUMBER } },
   { state: 'undecided', invoice: pending, told: { undecided_invoice: NUMBER } },
   { state: 'lost', invoice: hangsUp, told: { undecided_invoice: NUMBER } },
@@ -40,33 +40,32 @@ const STANDING = [
   { state: 'unsent', invoice: undefined, told: {} },
 ];
 
-const toldIn = ({ invoice_to_credit, undecided_invoice }: Record<string, unknown>) =>
+const invoiceNoticesOf = ({ invoice_to_credit, undecided_invoice }: Record<string, unknown>) =>
   JSON.parse(JSON.stringify({ invoice_to_credit, undecided_invoice }));
 
-const ROADS = {
+const SALE_CHANGES = {
   cancelled: (owner: Person, path: string) => owner.post(`${path}/cancel`),
   'changed to cancelled': (owner: Person, path: string) => owner.put(path, { status: 'CANCELLED' }),
   'given more goods': (owner: Person, path: string, product_id = 0) =>
     owner.put(path, { saleItems: [{ product_id, quantity: 3, unit_price: 1000 }], request_id: 'a' }),
 };
 
-test.each(STANDING.flatMap(row => Object.entries(ROADS).map(([road, take]) => ({ ...row, road, take }))))(
-  'a sale whose invoice is $state tells what is due when it is $road',
-  async given => {
-    const { owner, path, products } = await anInvoicedSale(given.invoice);
-    const { status, body } = await given.take(owner, path, products[0]);
-    expect([status, toldIn(body.data)]).toEqual([200, given.told]);
-  },
-);
+test.each(
+  INVOICE_STATES.flatMap(row => Object.entries(SALE_CHANGES).map(([road, take]) => ({ ...row, road, take }))),
+)('a sale whose invoice is $state tells what is due when it is $road', async given => {
+  const { owner, path, products } = await anInvoicedSale(given.invoice);
+  const { status, body } = await given.take(owner, path, products[0]);
+  expect([status, invoiceNoticesOf(body.data)]).toEqual([200, given.told]);
+});
 
 interface Change {
   change: string;
   fits: boolean;
-  /** What is changed of its only line. */
+  /** Changes of the only line of the sale. */
   line?: object;
-  /** What is changed beside it. */
+  /** Changes of the sale itself. */
   sale?: object;
-  /** The invoice was made by a version that kept no products. */
+  /** True if the invoice is from an earlier version, which stored no product keys. */
   isEarlier?: boolean;
 }
 
@@ -92,7 +91,7 @@ test.each<Change>([
   const { payload } = (await DianDocument.findByKey(dian_document_id)) ?? {};
   const stored = JSON.parse(JSON.stringify(payload), (name, value) => {
     if (isEarlier && name === 'product_id') return undefined;
-    // MySQL keeps the members of a record in an order of its own.
+    // Reverses the members of objects, as MySQL does not keep their order.
     const isRecord = typeof value === 'object' && !Array.isArray(value);
     return isRecord ? Object.fromEntries(Object.entries(value).reverse()) : value;
   });
@@ -106,7 +105,10 @@ test.each<Change>([
     ...(sale && 'payment_status' in sale && { payments }),
     ...sale,
   });
-  expect([status, toldIn(body.data ?? body)]).toEqual([200, fits ? {} : { invoice_to_credit: NUMBER }]);
+  expect([status, invoiceNoticesOf(body.data ?? body)]).toEqual([
+    200,
+    fits ? {} : { invoice_to_credit: NUMBER },
+  ]);
 });
 
 test('an invoice that is accepted after its sale was cancelled asks for a credit note until it has one', async () => {
@@ -123,12 +125,12 @@ test('an invoice that is accepted after its sale was cancelled asks for a credit
   const twin = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, note)).body.data;
   expect((await act('send', made.dian_document_id)).body.data.status).toBe('ACCEPTED');
   expect(await due()).toBe(false);
-  // One that was prepared before does not take the invoice back again.
+  // A second credit note that was created earlier cannot be sent any more.
   expect((await act('send', twin.dian_document_id)).status).toBe(409);
-  expect((await create(owner, note)).status).toBe(409);
+  expect((await createDocument(owner, note)).status).toBe(409);
 });
 
-test.each(STANDING)(
+test.each(INVOICE_STATES)(
   'an unpaid sale whose invoice is $state is deleted only where nobody has it',
   async given => {
     const { owner, path } = await anInvoicedSale(given.invoice);
@@ -145,7 +147,7 @@ test('a sale is not deleted while its invoice goes out', async () => {
     await pause(300);
     const sent = { status: 'SENDING', is_submitted: true, sent_at: formatBusinessDateTime() };
     await DianDocument.update(sent, { dian_document_id });
-    // In a list, for the transaction would wait for the reply.
+    // Wrapped in an array, as the transaction would otherwise await the reply and block it.
     return [reply];
   });
   expect((await deletion[0])?.status).toBe(409);

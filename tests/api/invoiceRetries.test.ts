@@ -6,7 +6,7 @@ import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aBillingService, hangsUp, says } from '../support/billingService.ts';
 import { freePort } from '../support/freePort.ts';
-import { aSaleToInvoice, create, prepare } from '../support/invoicing.ts';
+import { aSaleToInvoice, createDocument, setUpInvoicing } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
 
 const billing = await aBillingService();
@@ -18,12 +18,13 @@ const refuses = says(422, { message: 'El NIT no existe.' });
 
 async function anIssuer() {
   const owner = await anOwner();
-  await prepare(owner);
+  await setUpInvoicing(owner);
   return owner;
 }
 
-const press = (owner: Person, id: number) => owner.post(`/api/dian/documents/${id}/send`);
-const sendings = () => billing.askedFor('/invoices').map(({ documentKey, body }) => ({ documentKey, body }));
+const sendDocument = (owner: Person, id: number) => owner.post(`/api/dian/documents/${id}/send`);
+const sentInvoices = () =>
+  billing.askedFor('/invoices').map(({ documentKey, body }) => ({ documentKey, body }));
 
 test.each([
   { service: 'does not know it', state: says(404) },
@@ -34,29 +35,32 @@ test.each([
   { service: 'tells of an error', state: says(200, { data: { status: 'ERROR' } }) },
 ])('an invoice goes out again, the same to the letter, when the service $service', async ({ state }) => {
   const owner = await anIssuer();
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   answering({ invoice: hangsUp, state });
-  expect((await press(owner, dian_document_id)).status).toBe(500);
+  expect((await sendDocument(owner, dian_document_id)).status).toBe(500);
   const { data: list } = (await owner.get('/api/dian/documents')).body;
   expect(list).toMatchObject([
     { status: 'ERROR', validation_errors: [expect.stringContaining('respondió')] },
   ]);
   answering({ state });
-  const both = await Promise.all([press(owner, dian_document_id), press(owner, dian_document_id)]);
+  const both = await Promise.all([
+    sendDocument(owner, dian_document_id),
+    sendDocument(owner, dian_document_id),
+  ]);
   for (const { body } of both) expect(body.data).toMatchObject({ status: 'ACCEPTED' });
-  const [first, second, ...others] = sendings();
+  const [first, second, ...others] = sentInvoices();
   expect(second).toEqual(first);
   expect(others).toEqual([]);
 });
 
 test('an invoice of which the service tells an error can be sent again under its number', async () => {
   const owner = await anIssuer();
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   const failed = { data: { status: 'ERROR', errors: ['La DIAN no responde'] } };
   answering({ invoice: says(200, failed), state: says(200, failed) });
-  expect((await press(owner, dian_document_id)).body.data).toMatchObject({ status: 'ERROR' });
+  expect((await sendDocument(owner, dian_document_id)).body.data).toMatchObject({ status: 'ERROR' });
   billing.answers = undefined;
-  expect((await press(owner, dian_document_id)).body.data).toMatchObject({
+  expect((await sendDocument(owner, dian_document_id)).body.data).toMatchObject({
     status: 'ACCEPTED',
     full_number: 'SETP990000000',
   });
@@ -67,10 +71,10 @@ test.each([
   { trouble: 'that an earlier version did not find', left: { status: 'READY', is_submitted: false } },
 ])('an invoice $trouble goes out again under its number', async ({ left }) => {
   const owner = await anIssuer();
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   await DianDocument.update({ ...left, sent_at: formatBusinessDateTime() }, { dian_document_id });
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000001');
-  expect((await press(owner, dian_document_id)).body.data).toMatchObject({
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000001');
+  expect((await sendDocument(owner, dian_document_id)).body.data).toMatchObject({
     status: 'ACCEPTED',
     full_number: 'SETP990000000',
   });
@@ -78,30 +82,30 @@ test.each([
 
 test('an invoice that turns out to be accepted while it is prepared again stays so', async () => {
   const owner = await anIssuer();
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   answering({ invoice: hangsUp });
-  await press(owner, dian_document_id);
+  await sendDocument(owner, dian_document_id);
   await Company.update({ dian_told: null }, { company_id: owner.user.company_id });
   billing.answers = ({ call }, response) => {
     if (call.includes('/documents/')) return says(404)(response);
     if (!call.endsWith('/configuration')) return undefined;
     return DianDocument.update({ status: 'ACCEPTED' }, { dian_document_id }).then(() => response.end());
   };
-  expect((await press(owner, dian_document_id)).status).toBe(409);
-  expect(sendings()).toHaveLength(1);
-  expect((await press(owner, dian_document_id)).body.data.status).toBe('ACCEPTED');
+  expect((await sendDocument(owner, dian_document_id)).status).toBe(409);
+  expect(sentInvoices()).toHaveLength(1);
+  expect((await sendDocument(owner, dian_document_id)).body.data.status).toBe('ACCEPTED');
 });
 
 test.each([
   { answer: 'with its status', refusal: refuses, status: 422 },
   { answer: 'in its answer', refusal: says(200, { data: { status: 'REJECTED' } }), status: 200 },
 ])('a second try that is refused $answer frees neither number nor sale', async ({ refusal, status }) => {
-  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
-  const { dian_document_id } = (await invoiceAnew()).body.data;
+  const { owner, sale_id, invoiceNextClient } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceNextClient()).body.data;
   answering({ invoice: hangsUp, state: says(404) });
-  await press(owner, dian_document_id);
+  await sendDocument(owner, dian_document_id);
   answering({ invoice: refusal, state: says(404) });
-  const refused = await press(owner, dian_document_id);
+  const refused = await sendDocument(owner, dian_document_id);
   expect(refused.status).toBe(status);
   const whatToLookUp = /El primer envío pudo llegar: busca SETP990000000/;
   if (status === 422) expect(refused.body.message).toMatch(whatToLookUp);
@@ -111,37 +115,39 @@ test.each([
   expect((await owner.post(`/api/dian/documents/from-sale/${sale_id}`, {})).status).toBe(409);
 
   billing.answers = undefined;
-  const next = (await create(owner)).body.data;
-  expect((await press(owner, next.dian_document_id)).body.data).toMatchObject({
+  const next = (await createDocument(owner)).body.data;
+  expect((await sendDocument(owner, next.dian_document_id)).body.data).toMatchObject({
     status: 'ACCEPTED',
     full_number: 'SETP990000001',
   });
-  await press(owner, dian_document_id);
-  const keys = sendings().flatMap(({ documentKey, body }) => (body.number === 990000000 ? documentKey : []));
+  await sendDocument(owner, dian_document_id);
+  const keys = sentInvoices().flatMap(({ documentKey, body }) =>
+    body.number === 990000000 ? documentKey : [],
+  );
   expect([keys.length, new Set(keys).size]).toEqual([3, 1]);
 });
 
 test('an answer about a refused try that comes late frees nothing of the next one', async () => {
   const owner = await anIssuer();
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   const rejected = says(200, { data: { status: 'REJECTED' } });
   const held: (() => unknown)[] = [];
   const holding = (answer: typeof hangsUp) => (response: ServerResponse) => held.push(() => answer(response));
   const status = () => owner.post(`/api/dian/documents/${dian_document_id}/status`);
   answering({ invoice: says(200, { data: { status: 'PENDING' } }), state: holding(rejected) });
-  await press(owner, dian_document_id);
+  await sendDocument(owner, dian_document_id);
   const late = status();
   await expect.poll(() => held.length).toBe(1);
   answering({ invoice: holding(says(200, { data: { status: 'ACCEPTED' } })), state: rejected });
   await status();
-  const sending = press(owner, dian_document_id);
+  const sending = sendDocument(owner, dian_document_id);
   await expect.poll(() => held.length).toBe(2);
   held[0]?.();
   await late;
   held[1]?.();
   expect((await sending).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
   billing.answers = undefined;
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000001');
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000001');
 });
 
 test('an invoice without a number of its own is no second one after an error', async () => {
@@ -157,20 +163,20 @@ test('an invoice without a number of its own is no second one after an error', a
   expect((await sendIt()).body.message).toMatch(/El primer envío pudo llegar: busca [\da-f-]{36}/);
   billing.answers = undefined;
   expect((await sendIt()).body.data.data.status).toBe('ACCEPTED');
-  expect(new Set(sendings().map(({ documentKey }) => documentKey)).size).toBe(1);
+  expect(new Set(sentInvoices().map(({ documentKey }) => documentKey)).size).toBe(1);
   await sendIt();
-  expect(new Set(sendings().map(({ documentKey }) => documentKey)).size).toBe(2);
+  expect(new Set(sentInvoices().map(({ documentKey }) => documentKey)).size).toBe(2);
 });
 
 test('what never left the house was no try: a refusal after it frees the number', async () => {
   const owner = await anIssuer();
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   process.env.DIAN_BILLING_API_URL = `http://127.0.0.1:${await freePort()}`;
-  expect((await press(owner, dian_document_id)).status).toBe(500);
+  expect((await sendDocument(owner, dian_document_id)).status).toBe(500);
   process.env.DIAN_BILLING_API_URL = billing.url;
   answering({ invoice: refuses });
-  expect((await press(owner, dian_document_id)).body.message).toBe('El NIT no existe.');
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+  expect((await sendDocument(owner, dian_document_id)).body.message).toBe('El NIT no existe.');
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000000');
 });
 
 test.each([
@@ -186,99 +192,101 @@ test.each([
 ])(
   'a sale whose invoice $first is invoiced anew with $status',
   async ({ invoice, status, number, clients }) => {
-    const { owner, invoiceAnew } = await aSaleToInvoice();
-    const { dian_document_id } = (await invoiceAnew()).body.data;
+    const { owner, invoiceNextClient } = await aSaleToInvoice();
+    const { dian_document_id } = (await invoiceNextClient()).body.data;
     answering({ invoice });
-    if (invoice) await press(owner, dian_document_id);
+    if (invoice) await sendDocument(owner, dian_document_id);
     billing.answers = undefined;
-    const anew = await invoiceAnew();
+    const anew = await invoiceNextClient();
     expect([anew.status, anew.body.data?.full_number]).toEqual([status, number]);
     expect((await owner.get('/api/dian/documents')).body.data).toHaveLength(1);
-    if (status === 201) await press(owner, anew.body.data.dian_document_id);
-    expect(sendings().map(({ body }) => body.client.identification_number)).toEqual(clients);
+    if (status === 201) await sendDocument(owner, anew.body.data.dian_document_id);
+    expect(sentInvoices().map(({ body }) => body.client.identification_number)).toEqual(clients);
   },
 );
 
 test('two who invoice a sale at once leave one invoice', async () => {
-  const { owner, invoiceAnew } = await aSaleToInvoice();
-  await Promise.all([invoiceAnew(), invoiceAnew(), invoiceAnew()]);
+  const { owner, invoiceNextClient } = await aSaleToInvoice();
+  await Promise.all([invoiceNextClient(), invoiceNextClient(), invoiceNextClient()]);
   const { data: list } = (await owner.get('/api/dian/documents')).body;
   expect(list).toMatchObject([{ full_number: 'SETP990000000' }]);
 });
 
 test('a sale is invoiced anew after a credit note for all of it, and cancelling names what is due', async () => {
-  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
-  const { dian_document_id } = (await invoiceAnew()).body.data;
-  await press(owner, dian_document_id);
+  const { owner, sale_id, invoiceNextClient } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceNextClient()).body.data;
+  await sendDocument(owner, dian_document_id);
   const credit = async (payload: object) => {
     const note = { document_type: 'CREDIT_NOTE', corrected_document_id: dian_document_id, payload };
-    const { data } = (await create(owner, note)).body;
-    expect((await press(owner, data.dian_document_id)).body.data).toMatchObject({ status: 'ACCEPTED' });
+    const { data } = (await createDocument(owner, note)).body;
+    expect((await sendDocument(owner, data.dian_document_id)).body.data).toMatchObject({
+      status: 'ACCEPTED',
+    });
   };
   const client = { name: 'Cliente 1', identification_number: '1' };
   await credit({ client, items: [{ name: 'Arroz', quantity: 1, unit_price: 400 }] });
-  expect((await invoiceAnew()).status).toBe(409);
+  expect((await invoiceNextClient()).status).toBe(409);
   await credit({ client, items: [{ name: 'Arroz', quantity: 1, unit_price: 600 }] });
-  const anew = (await invoiceAnew()).body.data;
+  const anew = (await invoiceNextClient()).body.data;
   expect(anew.full_number).toBe('SETP990000003');
-  expect((await press(owner, anew.dian_document_id)).body.data).toMatchObject({ status: 'ACCEPTED' });
+  expect((await sendDocument(owner, anew.dian_document_id)).body.data).toMatchObject({ status: 'ACCEPTED' });
   const cancelled = await owner.post(`/api/pos-sales/${sale_id}/cancel`);
   expect(cancelled.body.data).toMatchObject({ status: 'CANCELLED', invoice_to_credit: 'SETP990000003' });
 });
 
 test('a sale that was changed after its invoice is credited as it was and invoiced as it is', async () => {
-  const { owner, sale_id, products, invoiceAnew } = await aSaleToInvoice();
-  const { dian_document_id } = (await invoiceAnew()).body.data;
-  await press(owner, dian_document_id);
+  const { owner, sale_id, products, invoiceNextClient } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceNextClient()).body.data;
+  await sendDocument(owner, dian_document_id);
   const saleItems = [{ product_id: products[0], quantity: 3, unit_price: 1000 }];
   const changed = await owner.put(`/api/pos-sales/${sale_id}`, { saleItems, discount: 0, tax: 0 });
   expect(changed.status).toBe(200);
   const note = { document_type: 'CREDIT_NOTE', corrected_document_id: dian_document_id };
   const credit = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, note)).body.data;
-  await press(owner, credit.dian_document_id);
-  await press(owner, (await invoiceAnew()).body.data.dian_document_id);
+  await sendDocument(owner, credit.dian_document_id);
+  await sendDocument(owner, (await invoiceNextClient()).body.data.dian_document_id);
   const [{ body: credited } = { body: {} }] = billing.askedFor('/credit-notes');
   expect(credited).toMatchObject({ client: { name: 'Cliente 1' }, items: [{ quantity: 1 }] });
-  expect(sendings()[1]?.body).toMatchObject({ client: { name: 'Cliente 2' }, items: [{ quantity: 3 }] });
+  expect(sentInvoices()[1]?.body).toMatchObject({ client: { name: 'Cliente 2' }, items: [{ quantity: 3 }] });
 });
 
 test('the number of an unsent invoice is free again when its sale was cancelled', async () => {
-  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
-  const { dian_document_id } = (await invoiceAnew()).body.data;
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000001');
+  const { owner, sale_id, invoiceNextClient } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceNextClient()).body.data;
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000001');
   const { data } = (await owner.post(`/api/pos-sales/${sale_id}/cancel`)).body;
   expect(data).not.toHaveProperty('invoice_to_credit');
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
-  // Opened again, the sale gets its invoice under another number.
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000000');
+  // After the sale is completed again, its invoice gets another number.
   await owner.put(`/api/pos-sales/${sale_id}`, { status: 'COMPLETED' });
-  expect((await press(owner, dian_document_id)).body.data).toMatchObject({
+  expect((await sendDocument(owner, dian_document_id)).body.data).toMatchObject({
     status: 'ACCEPTED',
     full_number: 'SETP990000002',
   });
 });
 
 test('an invoice that may have arrived does not go out again for a cancelled sale', async () => {
-  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
-  const { dian_document_id } = (await invoiceAnew()).body.data;
+  const { owner, sale_id, invoiceNextClient } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceNextClient()).body.data;
   answering({ invoice: hangsUp });
-  await press(owner, dian_document_id);
+  await sendDocument(owner, dian_document_id);
   await owner.post(`/api/pos-sales/${sale_id}/cancel`);
   answering({ state: says(404) });
   const asked = await owner.post(`/api/dian/documents/${dian_document_id}/status`);
   expect(asked.body.message).toBe('El servicio de facturación no encuentra el documento.');
   billing.answers = undefined;
-  expect((await press(owner, dian_document_id)).body.message).toBe('La venta está anulada.');
-  expect(sendings()).toHaveLength(1);
+  expect((await sendDocument(owner, dian_document_id)).body.message).toBe('La venta está anulada.');
+  expect(sentInvoices()).toHaveLength(1);
 });
 
 test('a form that was read before a refusal skips no number', async () => {
   const owner = await anIssuer();
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   const { data: form } = (await owner.get('/api/dian/configuration')).body;
   answering({ invoice: refuses });
-  await press(owner, dian_document_id);
+  await sendDocument(owner, dian_document_id);
   await owner.put('/api/dian/configuration', form);
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000000');
 });
 
 test('each prefix keeps its last number', async () => {
@@ -287,7 +295,7 @@ test('each prefix keeps its last number', async () => {
     const { data: form } = (await owner.get('/api/dian/configuration')).body;
     await owner.put('/api/dian/configuration', { ...form, ...changes });
   };
-  const nextNumber = async () => (await create(owner)).body.data.full_number;
+  const nextNumber = async () => (await createDocument(owner)).body.data.full_number;
   await save({ numbering_prefix: 'FE', numbering_from: 1, numbering_to: 500 });
   expect(await nextNumber()).toBe('FE1');
   await save({ last_number: 120 });
@@ -300,7 +308,7 @@ test('each prefix keeps its last number', async () => {
 
 interface Paid {
   paid: string;
-  /** None for a sale on credit. */
+  /** Undefined for a sale on credit. */
   method?: { type: 'CASH' | 'CARD' | 'UPI'; name: string };
   isSettled?: boolean;
   form: string;
@@ -326,6 +334,6 @@ test.each([
     const payments = [{ payment_method_id: cash, amount: 1000 }];
     expect((await owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { payments })).status).toBe(200);
   }
-  await press(owner, dian_document_id);
-  expect(sendings()[0]?.body).toMatchObject({ payment_form_code: form, payment_means_code: means });
+  await sendDocument(owner, dian_document_id);
+  expect(sentInvoices()[0]?.body).toMatchObject({ payment_form_code: form, payment_means_code: means });
 });

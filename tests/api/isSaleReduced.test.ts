@@ -22,7 +22,7 @@ const line = (product_id: number, quantity: number, unit_price: number, more: ob
   ...more,
 });
 
-/** Three of rice at 1,000 and one coffee at 5,000, of which 500 were given. */
+/** Three units of rice at 1,000 and one coffee at 5,000 with a discount of 500. */
 async function aSale(more: object = {}) {
   const saleItems = [line(rice, 3, 1000), line(coffee, 1, 5000, { discount: 500 })];
   const { body } = await shop.sell(rice, 1, { saleItems, tax: 300, ...more });

@@ -11,8 +11,8 @@ import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** More companies than can read at once have begun a report or a list, and go on until `end` is called. */
-function holdReads() {
+/** Occupies all slots of the read queue with reports and lists of other companies until `end` is called. */
+function occupyReadQueue() {
   const { promise, resolve } = Promise.withResolvers<void>();
   const reads = Array.from({ length: 16 }, (_, number) =>
     runAsCaller(`reader ${number}`, () =>
@@ -26,11 +26,11 @@ function holdReads() {
   return { end };
 }
 
-// On a phone all statements share one connection.
-const readsAside = !settings.phoneDataDir;
+// False on a phone, where all statements share one connection.
+const hasReadConnections = !settings.phoneDataDir;
 
-/** Whatever grows with the years of a shop. */
-const LISTS = [
+/** Lists that grow with the age of a shop. */
+const GROWING_LISTS = [
   '/api/pos-sales',
   '/api/stockMovements',
   '/api/stockMovements/expiring',
@@ -55,8 +55,8 @@ const LISTS = [
   '/api/pos-cash/fund-movements',
 ];
 
-/** What a till or the sign-in needs, however long others read. */
-const FOR_TILLS = [
+/** Lists that the counter and the sign-in need, so they do not wait in the read queue. */
+const COUNTER_LISTS = [
   '/api/auth/login-companies',
   '/api/categories/dropdown',
   '/api/clients/dropdown/all',
@@ -70,17 +70,17 @@ const FOR_TILLS = [
 
 test('a till sells while others wait for long reports and lists, and the lists then show the sale', async () => {
   const shop = await anOpenShop();
-  const others = holdReads();
+  const others = occupyReadQueue();
   const answered: string[] = [];
-  const lists = LISTS.map(async path => {
+  const lists = GROWING_LISTS.map(async path => {
     const { status, body } = await shop.owner.get(path);
     answered.push(path);
     return { path, status, rows: body.data.length };
   });
   expect((await shop.sell(shop.products[0] as number, 1)).status).toBe(201);
   expect(answered).toEqual([]);
-  const needed = await Promise.all(FOR_TILLS.map(path => shop.owner.get(path)));
-  expect(needed.map(({ status }) => status)).toEqual(FOR_TILLS.map(() => 200));
+  const needed = await Promise.all(COUNTER_LISTS.map(path => shop.owner.get(path)));
+  expect(needed.map(({ status }) => status)).toEqual(COUNTER_LISTS.map(() => 200));
 
   await others.end();
   const replies = await Promise.all(lists);
@@ -95,7 +95,7 @@ test('what waits for somebody who has left gives its slot to the next one', asyn
   const read = () =>
     runAsCaller(company_id, () => db.queueReads(() => promise, { signal: asker.signal, purpose: 'list' }));
   const reads = Array.from({ length: 600 }, () => read().catch((error: unknown) => error));
-  // By then all others wait.
+  // The first rejection shows that the queue of this company is full.
   expect(await Promise.race(reads)).toBeInstanceOf(BusyError);
   asker.abort();
   const replies = Array.from({ length: 20 }, () => owner.get('/api/clients'));
@@ -117,8 +117,8 @@ test.each(['left', 'refused'])('somebody who was %s waits for nothing more', asy
   await expect.poll(() => reading.mock.lastCall?.[1]?.signal?.aborted).toBe(true);
 });
 
-/** A day like any other, on which somebody also writes down a sale of another date. */
-async function liveADay({ owner, terminal_id, client_id, products, sell }: OpenShop) {
+/** A business day with one session and one cash cycle, a sale on credit and a sale dated earlier. */
+async function recordBusinessDay({ owner, terminal_id, client_id, products, sell }: OpenShop) {
   const cash = '/api/pos-cash';
   const cycle = await owner.post(`${cash}/operational-cycles/open`, { terminal_id });
   await sell(products[0] as number, 1, { sale_date: '2026-01-10 09:00:00' });
@@ -137,8 +137,8 @@ test('no request asks the database more often after more days', async () => {
     sale_id,
   ]);
   const paths = [
-    ...LISTS,
-    ...FOR_TILLS,
+    ...GROWING_LISTS,
+    ...COUNTER_LISTS,
     '/api/dashboard/admin/stats',
     `/api/reports/selling-report?company_id=${company_id}`,
   ];
@@ -156,9 +156,9 @@ test('no request asks the database more often after more days', async () => {
     }
     return counts;
   };
-  await liveADay(shop);
+  await recordBusinessDay(shop);
   const before = await count();
-  for (let day = 0; day < 3; day += 1) await liveADay(shop);
+  for (let day = 0; day < 3; day += 1) await recordBusinessDay(shop);
   const after = await count();
   expect([...after].filter(([name, times]) => times > (before.get(name) ?? 0))).toEqual([]);
 });
@@ -211,7 +211,7 @@ test('a list of thousands of rows arrives whole', async () => {
   expect(body.data.map((product: { name: string }) => product.name)).toEqual(names);
 });
 
-test.runIf(readsAside)(
+test.runIf(hasReadConnections)(
   'a list that would fill the memory of the server is refused, and not cut',
   async () => {
     const { owner, company_id } = await aShop();

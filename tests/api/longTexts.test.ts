@@ -15,7 +15,7 @@ const template = await owner.post('/api/checklist-templates', { title: 'Apertura
 const { checklist_template_id } = template.body.data;
 await owner.put('/api/dian/configuration', SETUP);
 
-/** 70,000 bytes, which no column takes although they are fewer letters. */
+/** 35,000 characters of 70,000 bytes: too long for a column only when counted in bytes. */
 const LONG = 'ñ'.repeat(35_000);
 const payments = [{ payment_method_id: cash, amount: 1000, notes: LONG }];
 const line = { product_id, quantity: 1, unit_price: 1000 };

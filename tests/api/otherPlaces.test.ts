@@ -8,29 +8,30 @@ const { Inventory } = await import('../../server/model/catalog/inventory.ts');
 const { Location } = await import('../../server/model/catalog/location.ts');
 const { readSchema } = await import('../../server/lib/schema/readSchema.ts');
 const { getAllPermissionNames } = await import('../../server/utils/permissionCatalog.ts');
-const { aSale, sold } = await import('../support/sales.ts');
+const { aSale, createSale } = await import('../support/sales.ts');
 const { aColleague, send } = await import('../support/server.ts');
 const { anOpenShop } = await import('../support/shop.ts');
-const { formOf, lastingOf } = await import('../support/storm.ts');
+const { validRequestBody, sessionKeepingRoutes } = await import('../support/fuzzer.ts');
 
 const UNREACHED = 'No tienes permiso para operar este punto de venta';
 
-/** What knows no place: whoever has these rights has them in all the company. */
-const EVERYWHERE = /readAll$|^(stockMovement|reservedQuantity|locations|users|roles|settings)\./;
+/** Permissions that are not limited to a location. */
+const COMPANY_WIDE_PERMISSIONS =
+  /readAll$|^(stockMovement|reservedQuantity|locations|users|roles|settings)\./;
 
 const shop = await anOpenShop({ products: [{ stock: 1000 }] });
 const { owner, location_id, terminal_id, session_id } = shop;
-const permissions = getAllPermissionNames().filter(name => !EVERYWHERE.test(name));
+const permissions = getAllPermissionNames().filter(name => !COMPANY_WIDE_PERMISSIONS.test(name));
 await owner.post('/api/roles', { name: 'supervisor', permissions });
 await owner.post('/api/roles', { name: 'keeper', permissions: [...permissions, 'stockMovement.create'] });
 const elsewhere = (await owner.post('/api/locations', { name: 'Sur' })).body.data.location_id;
 const supervisor = await aColleague(owner, 'supervisor', { location_id: elsewhere });
 
-/** A key of each kind of record that the place has. */
+/** Creates one record of each kind at the location and returns their keys. */
 async function recordsOfPlace() {
   const place = { location_id, terminal_id };
   const credit = { ...place, payment_status: 'PENDING' };
-  const cancelled = await sold(shop, place);
+  const cancelled = await createSale(shop, place);
   await owner.post(`/api/pos-sales/${cancelled.sale_id}/cancel`);
   const closed = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Caja 2' });
   const cycle = await owner.post('/api/pos-cash/operational-cycles/open', { terminal_id });
@@ -38,15 +39,15 @@ async function recordsOfPlace() {
   return [
     ...[terminal_id, closed.body.data.terminal_id, session_id],
     ...[cycle.body.data.cycle_id, account.body.data.account_id],
-    ...[(await sold(shop, place)).sale_id, (await sold(shop, credit)).sale_id, cancelled.sale_id],
+    ...[(await createSale(shop, place)).sale_id, (await createSale(shop, credit)).sale_id, cancelled.sale_id],
   ] as number[];
 }
 
-/** Every row that belongs to the place, whatever tables there are. */
-async function everythingAt() {
+/** All rows of the location, from every table with a location or terminal column. */
+async function readRowsOfLocation() {
   const found: unknown[] = [];
   for (const [name, { columns }] of await readSchema()) {
-    // Where somebody works belongs to her.
+    // The location of a user is part of the user, not of the location.
     if (name === 'user_roles') continue;
     for (const [column, key] of Object.entries({ terminal_id, location_id }))
       if (columns.has(column))
@@ -63,13 +64,13 @@ test('whoever does not reach a place changes nothing there, by none of the route
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const keys = [...new Set(await recordsOfPlace())];
   const forms = [
-    formOf(shop),
+    validRequestBody(shop),
     { ...aSale(shop), terminal_id },
     { notes: 'x', name: 'x', terminal_name: 'x' },
   ];
-  const before = await everythingAt();
+  const before = await readRowsOfLocation();
   const open: string[] = [];
-  for (const { method, path, steps } of lastingOf(routesOf(app.router))) {
+  for (const { method, path, steps } of sessionKeepingRoutes(routesOf(app.router))) {
     if (method === 'GET') continue;
     const addresses = path.includes(':') ? keys.map(key => path.replace(/:\w+/g, `${key}`)) : [path];
     const answers = new Set<string>();
@@ -78,15 +79,15 @@ test('whoever does not reach a place changes nothing there, by none of the route
         const reply = await send(method, address, { token: supervisor.token, body });
         answers.add(reply.body.message);
       }
-    // A route that says where it works is refused, and one that is refused has to say it.
+    // Routes with the `atPlace` step must refuse, and routes that refuse must have that step.
     if (answers.has(UNREACHED) !== steps.includes('atPlace')) open.push(`${method} ${path}: ${[...answers]}`);
-    expect(await everythingAt(), `${method} ${path}`).toEqual(before);
+    expect(await readRowsOfLocation(), `${method} ${path}`).toEqual(before);
   }
   expect(open).toEqual([]);
 });
 
-/** What a user can do at a place where no terminal stands. */
-const ROADS: Record<string, (who: Person, place: { location_id: number }) => Promise<Reply>> = {
+/** Actions at a location without a terminal. */
+const LOCATION_ACTIONS: Record<string, (who: Person, place: { location_id: number }) => Promise<Reply>> = {
   'write goods off': (who, place) =>
     who.post('/api/stockMovements', {
       ...{ ...place, product_id: shop.products[0], quantity: 1, description: 'Roto' },
@@ -106,7 +107,7 @@ const ROADS: Record<string, (who: Person, place: { location_id: number }) => Pro
     who.post('/api/pos-sales', aSale(shop, { ...place, payment_status: 'PENDING' })),
 };
 
-test.each(Object.entries(ROADS))(
+test.each(Object.entries(LOCATION_ACTIONS))(
   'where no terminal stands, those who work there or keep all stock %s, and no others',
   async (_, take) => {
     const can = async (role: string, worksAt?: 'there' | number) => {

@@ -7,7 +7,7 @@ import { Company } from '../../server/model/access/company.ts';
 import { User } from '../../server/model/access/user.ts';
 import { anOwner, type Person, send, signIn } from '../support/server.ts';
 
-/** Stands in for the account service: keeps what it was asked and gives the next reply. */
+/** Fake account service: records its requests and answers with `reply`. */
 const asked: { request: IncomingMessage; body: unknown }[] = [];
 let reply: { status?: number; text: string } | 'silence';
 const accountService = createServer(async (request, response) => {
@@ -33,7 +33,7 @@ beforeEach(() => {
   });
 });
 
-/** An owner whose company the account service knows. */
+/** An owner whose company is registered with the account service. */
 async function anAccountHolder(details = {}) {
   const owner = await anOwner(details);
   await nameAccount(owner, `shop ñ-${owner.user.company_id}`);

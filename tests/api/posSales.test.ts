@@ -8,7 +8,7 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { cleanUpOldRequests } from '../../server/services/requestCleanupService.ts';
-import { aSale, onCredit, sold } from '../support/sales.ts';
+import { aSale, createCreditSale, createSale } from '../support/sales.ts';
 import { signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 
@@ -76,7 +76,7 @@ test('a sale of a thousand lines is stored whole', async () => {
   const [product_id] = shop.products;
   const saleItems = Array.from({ length: 1000 }, () => ({ product_id, quantity: 1, unit_price: 1 }));
   const payments = [{ payment_method_id: shop.cash, amount: 1000 }];
-  const sale = await sold(shop, { saleItems, payments });
+  const sale = await createSale(shop, { saleItems, payments });
   expect(sale.saleItems).toHaveLength(1000);
   expect(await shop.stockOf(product_id as number)).toBe(1);
 });
@@ -176,7 +176,7 @@ test.each([
     equivalence_units: line.equivalence,
     quantity_step: line.step ?? null,
   });
-  const sale = await sold(shop, {
+  const sale = await createSale(shop, {
     payment_status: 'PENDING',
     saleItems: [{ product_id, presentation_id, quantity: line.quantity, unit_price: 100 }],
   });
@@ -191,12 +191,12 @@ test('the last tenth of three can be sold, and three shares of a price make the 
   const product_id = shop.products[0] as number;
   for (let time = 0; time < 3; time += 1) {
     const saleItems = [{ product_id, quantity: 0.1, unit_price: 1000 }];
-    await sold(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 100 }] });
+    await createSale(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 100 }] });
   }
   expect(await shop.stockOf(product_id)).toBe(0);
   await Inventory.update({ quantity: 10 }, { product_id });
   const third = { product_id, quantity: 0.333333, unit_price: 10 };
-  const sale = await sold(shop, {
+  const sale = await createSale(shop, {
     saleItems: [third, third, third],
     payments: [{ payment_method_id: shop.cash, amount: 10 }],
   });
@@ -209,7 +209,7 @@ test.each([-3, 12])(
     const shop = await aShop({ products: [{ stock: 5 }] });
     const product_id = shop.products[0] as number;
     const line = { product_id, quantity: 2, unit_price: 1000, presentation_equivalence_units: units };
-    await sold(shop, { saleItems: [line] });
+    await createSale(shop, { saleItems: [line] });
     expect(await shop.stockOf(product_id)).toBe(3);
   },
 );
@@ -217,11 +217,11 @@ test.each([-3, 12])(
 test('the sales of a day are numbered together for all companies, also after the 9999th', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });
   const numberOf = (sale: { invoice_number: string }) => Number(sale.invoice_number.split('-')[2]);
-  const first = await sold(shop);
-  expect(numberOf(await sold(stranger))).toBe(numberOf(first) + 1);
+  const first = await createSale(shop);
+  expect(numberOf(await createSale(stranger))).toBe(numberOf(first) + 1);
   const series = first.invoice_number.slice(0, 12);
   await db.run('UPDATE document_numbers SET last_number = 9998 WHERE series = ?', [series]);
-  const sales = await Promise.all(Array.from({ length: 4 }, () => sold(shop)));
+  const sales = await Promise.all(Array.from({ length: 4 }, () => createSale(shop)));
   expect(sales.map(numberOf).sort((a, b) => a - b)).toEqual([9999, 10_000, 10_001, 10_002]);
 });
 
@@ -267,14 +267,14 @@ test('a request is known for good, and its answer for thirty days', async () => 
   await cleanUpOldRequests();
   const kept = await CompletedRequest.findAll({ where: { company_id: shop.company_id } });
   expect(kept.filter(({ answer }) => answer).map(({ request_id }) => request_id)).toEqual(['of-today']);
-  // A till comes out of a drawer, and sends what it could not send then.
+  // A device that was offline for a month sends its old request again.
   const left = await stockOf();
   await owner.post('/api/pos-sales', form);
   expect((await owner.post('/api/pos-cash/sent-sales/of-last-month')).body.data).toEqual({});
   expect(await stockOf()).toBe(left);
 });
 
-// On SQLite one transaction writes at a time.
+// Only on MySQL, as SQLite runs one writing transaction at a time.
 test.runIf(db.dialect === 'mysql')('nobody waits for the number of a sale that takes long', async () => {
   const [slow, quick] = [await aShop(), await aShop()];
   const started = Promise.withResolvers<void>();
@@ -295,9 +295,9 @@ test.runIf(db.dialect === 'mysql')('nobody waits for the number of a sale that t
 
 test('the list pages through the sales of the company, the newest first, and finds them by what they are', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });
-  const march = await sold(shop, { sale_date: '2026-03-10 23:59:59', client_id: shop.client_id });
-  const april = await sold(shop, { sale_date: '2026-04-01 10:00:00' });
-  const credit = await onCredit(shop);
+  const march = await createSale(shop, { sale_date: '2026-03-10 23:59:59', client_id: shop.client_id });
+  const april = await createSale(shop, { sale_date: '2026-04-01 10:00:00' });
+  const credit = await createCreditSale(shop);
   const found = async (query: string) => {
     const { body } = await shop.owner.get(`/api/pos-sales?${query}`);
     return body.data.map((sale: { sale_id: number }) => sale.sale_id);
@@ -331,7 +331,7 @@ test('a line shows its presentation as it was sold, also when that is gone', asy
   const shop = await aShop({ products: [{ stock: 30 }] });
   const { presentation_id } = await aPresentation(shop, { equivalence_units: 12, sale_price: 900 });
   const line = { product_id: shop.products[0], presentation_id, quantity: 2, unit_price: 1000 };
-  const sale = await sold(shop, { saleItems: [line] });
+  const sale = await createSale(shop, { saleItems: [line] });
   const shown = { presentation_id, name: 'Caja', equivalence_units: 12, sale_price: 900, is_active: true };
   expect(sale.saleItems[0].presentation).toEqual({ ...shown, is_default: false });
   await ProductPresentation.destroy({ presentation_id });

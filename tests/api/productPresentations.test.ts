@@ -44,8 +44,8 @@ const add = async (product_id: number, form: object = {}, person = owner) => {
 const save = (product_id: unknown, ...presentations: unknown[]) =>
   owner.put(`${PATH}/bulk`, { product_id, presentations });
 
-/** The names of a product's presentations in their order, the default one with a star. */
-const listed = async (product_id: number, person = owner) => {
+/** Names of a product's presentations in their order, with a star after the default one. */
+const listPresentations = async (product_id: number, person = owner) => {
   const { body } = await person.get(`${PATH}/by-product/${product_id}`);
   return body.data.map(({ name, is_default }: typeof body.data) => name + (is_default ? '*' : '')).join();
 };
@@ -81,16 +81,16 @@ test('a product has one default presentation at most', async () => {
   const product_id = await aProduct();
   await add(product_id, { name: 'Libra', is_default: 'yes' });
   const { presentation_id } = await add(product_id, { name: 'Caja', is_default: 'si' });
-  expect(await listed(product_id)).toBe('Libra*,Caja');
+  expect(await listPresentations(product_id)).toBe('Libra*,Caja');
   await owner.put(`${PATH}/${presentation_id}`, { is_default: 1 });
-  expect(await listed(product_id)).toBe('Caja*,Libra');
+  expect(await listPresentations(product_id)).toBe('Caja*,Libra');
 
   const names = ['Bulto', 'Bolsa', 'Bolsa', 'Arroba'];
   const replies = await Promise.all(
     names.map(name => owner.post(PATH, { ...box, product_id, name, is_default: true })),
   );
   expect(replies.map(({ status }) => status).toSorted()).toEqual([201, 201, 201, 409]);
-  expect((await listed(product_id)).match(/\*/g)).toHaveLength(1);
+  expect((await listPresentations(product_id)).match(/\*/g)).toHaveLength(1);
 });
 
 test('a change keeps what it does not name, and two at once are both stored', async () => {
@@ -148,7 +148,7 @@ test('a saved set replaces the one that the product had', async () => {
       { name: 'Caja', presentationUnit: { unit_id: presentation_unit_id, symbol: 'kg' } },
     ],
   });
-  expect(await listed(product_id)).toBe('libra,Caja');
+  expect(await listPresentations(product_id)).toBe('libra,Caja');
 });
 
 test('a set that cannot be is refused, and the product keeps what it had', async () => {
@@ -218,12 +218,12 @@ test('products and presentations of another company are missing', async () => {
   expect(replies.map(({ status, body }) => [status, body.message])).toEqual(
     [product, product, product, presentation, presentation, presentation].map(message => [404, message]),
   );
-  expect(await listed(product_id, stranger)).toBe('Caja');
+  expect(await listPresentations(product_id, stranger)).toBe('Caja');
   expect((await stranger.delete(path)).body).toEqual({
     success: true,
     message: 'Presentation deleted successfully',
   });
-  expect(await listed(product_id, stranger)).toBe('');
+  expect(await listPresentations(product_id, stranger)).toBe('');
 });
 
 test('a presentation needs a product and a company', async () => {

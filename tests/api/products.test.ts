@@ -8,7 +8,7 @@ import { Location } from '../../server/model/catalog/location.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
-import { aSale, sold } from '../support/sales.ts';
+import { aSale, createSale } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 
@@ -214,7 +214,7 @@ describe('a product that was sold and then deleted', () => {
     await owner.post('/api/stockMovements', { product_id, location_id, quantity: 2, ...arrival });
     const reserved_quantities = [{ product_id, location_id, quantity: 1 }];
     await owner.put('/api/reserved-quantities', { reserved_quantities });
-    sale = await sold(shop);
+    sale = await createSale(shop);
     expect((await owner.delete(path)).status).toBe(200);
   });
 
@@ -262,7 +262,7 @@ describe('a product that was sold and then deleted', () => {
   });
 });
 
-/** Other tests use the same directory: the images of this file have a mark in their names. */
+/** Unique part of the image names, as other test files write to the same directory. */
 const mark = crypto.randomUUID();
 const folder = ensureUploadsDir('products');
 const storedImages = () => readdirSync(folder).filter(name => name.includes(mark));

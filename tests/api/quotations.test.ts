@@ -13,7 +13,7 @@ import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 const PATH = '/api/quotations';
 const stranger = await aShop();
 
-/** Offers two of the shop's first product. `more` adds to the request or replaces parts of it. */
+/** Creates a quotation for two units of the first product. `more` extends or replaces parts of the request. */
 async function offer(shop: Shop, more: object = {}) {
   const items = [{ product_id: shop.products[0], quantity: 2 }];
   const { status, body } = await shop.owner.post(PATH, { items, ...more });
@@ -103,7 +103,7 @@ test('each company counts its offers of a business day for itself, also at once 
   const numbers = await Promise.all([1, 2, 3].map(async () => (await offer(shop)).quotation_number));
   expect(numbers.map(number => number.split('-')[2]).toSorted()).toEqual(['10000', '10001', '9999']);
 
-  // Between these two it is never the same day.
+  // These two time zones never have the same date.
   const days = [];
   for (const zone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
     vi.stubEnv('LUMIDORA_BUSINESS_TIME_ZONE', zone);
@@ -271,7 +271,7 @@ test('an offer is lent only where and by whom a sale could be lent, and the plac
     expect({ place, status }).toEqual({ place, status: 403 });
   }
   expect(await placeFor(passerBy)).toBeNull();
-  // The first terminals by their names have no goods, or let nobody lend.
+  // Terminals that come first by name are skipped: they have no stock or allow no sale on credit.
   expect(await placeFor(owner)).toEqual({ location_id, terminal_id: strict });
   const place = await placeFor(seller);
   expect(place).toEqual({ location_id, terminal_id: free.terminal_id });

@@ -36,7 +36,7 @@ test('however many ask at once, a terminal opens its register once, for whoever 
   const replies = await Promise.all([...Array(6)].map(() => shop.owner.post(`${SESSIONS}/open`, form)));
   expect(replies.map(reply => reply.status)).toEqual(Array(6).fill(201));
   expect(await RegisterSession.count({ terminal_id: shop.terminal_id })).toBe(1);
-  // All but one of them learn that somebody was quicker.
+  // One request opens the session; the others learn that it is already open.
   expect(replies.filter(({ body }) => !body.data.already_open)).toHaveLength(1);
 
   const again = await shop.owner.post(`${SESSIONS}/open`, { ...form, description: 'Otro', methods: [] });
@@ -57,7 +57,7 @@ test('however many ask at once, a terminal opens its register once, for whoever 
   });
   const open = await shop.owner.get(`${SESSIONS}/open?terminal_id=${shop.terminal_id}`);
   expect(open.body.data.session_id).toBe(again.body.data.session.session_id);
-  // Every time of a session is the shop's own.
+  // All times of a session are in the time zone of the shop.
   expect(open.body.data.created_at.slice(0, 13)).toBe(open.body.data.opened_at.slice(0, 13));
 });
 
@@ -106,7 +106,7 @@ test('a closed register keeps what was counted, whatever happens to its terminal
     closing_note: 'Faltan 100 pesos',
   });
   expect(summary.Tarjeta).toMatchObject({ real_amount: 0, difference_amount: 0 });
-  // Whoever closes it a second time learns who was quicker, and counts nothing any more.
+  // A second closing returns the first one and ignores its own count.
   const late = await close({ methods: [{ ...counted, real_amount: 7 }] });
   const { full_name: closed_by_name } = shop.owner.user;
   expect([closed.body.data.already_closed, late.body.data.already_closed]).toEqual([false, true]);
@@ -116,7 +116,7 @@ test('a closed register keeps what was counted, whatever happens to its terminal
   });
   expect(methodsOf(late)).toEqual(summary);
 
-  // New registers, and a payment method less.
+  // Later changes of registers and payment methods leave the summary as it was.
   const registers = [{ name: 'Nueva', payment_method_ids: [shop.cash] }];
   expect((await shop.owner.put(`/api/pos-terminals/${shop.terminal_id}`, { registers })).status).toBe(200);
   expect((await shop.owner.delete(`/api/payment-methods/${shop.card}`)).status).toBe(200);

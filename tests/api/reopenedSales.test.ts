@@ -4,7 +4,7 @@ import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
-import { sold } from '../support/sales.ts';
+import { createSale } from '../support/sales.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
@@ -17,8 +17,8 @@ const closeRegister = (shop: OpenShop, session = shop.session_id) =>
 const openRegister = async ({ owner, terminal_id }: OpenShop): Promise<number> =>
   (await owner.post(`${SESSIONS}/open`, { terminal_id })).body.data.session.session_id;
 
-/** What a session has sold and what it expects beside its base, in cash and by card. */
-async function registerOf({ owner }: OpenShop, session: number) {
+/** Sold amount and expected amount without the opening amount, in cash and by card. */
+async function readSessionAmounts({ owner }: OpenShop, session: number) {
   const { methods } = (await owner.get(`${SESSIONS}/${session}`)).body.data;
   return methods.map((method: Record<string, number>) => [
     method.sold_amount,
@@ -26,7 +26,7 @@ async function registerOf({ owner }: OpenShop, session: number) {
   ]);
 }
 
-/** A sale of two at 1,000, by card, some time ago; and how it is changed to another quantity. */
+/** An earlier sale of two units at 1,000, paid by card, with functions to change its quantity. */
 async function aSaleByCard(shop: OpenShop) {
   const [product_id = 0] = shop.products;
   const { body } = await shop.sell(product_id, 2, { payments: [paid(shop.card, 2000)] });
@@ -49,25 +49,25 @@ test('money in an open register is divided anew, grows and is given back', async
   const divided = [paid(card, 800), paid(cash, 1200)];
   const { body } = await put({ payments: divided });
   expect(body.data.payments).toMatchObject(divided.map(each => ({ ...each, received_at: EARLIER })));
-  expect(await registerOf(shop, session_id)).toEqual([
+  expect(await readSessionAmounts(shop, session_id)).toEqual([
     [1200, 1200],
     [800, 800],
   ]);
-  // What is paid today is money of today, although the register is the one of that evening.
+  // An additional payment gets today's date, although the session of the sale is still the same.
   const grown = await put({ saleItems: linesOf(3), payments: [paid(cash, 3000)] });
   const [kept, added] = grown.body.data.payments;
   expect([kept, added]).toMatchObject([{ ...paid(cash, 2000), received_at: EARLIER }, paid(cash, 1000)]);
   expect(added.received_at > EARLIER).toBe(true);
-  // More of it on the same day is one payment.
+  // Another payment by the same method on the same day is merged into one.
   const again = await put({ saleItems: linesOf(4), payments: [paid(cash, 2000), paid(cash, 2000)] });
   expect(again.body.data.payments).toMatchObject([paid(cash, 2000), paid(cash, 2000)]);
   await put({ saleItems: linesOf(3), payments: [paid(cash, 3000)] });
-  expect(await registerOf(shop, session_id)).toEqual([
+  expect(await readSessionAmounts(shop, session_id)).toEqual([
     [3000, 3000],
     [0, 0],
   ]);
   await put({ saleItems: linesOf(1), payments: [paid(cash, 1000)] });
-  expect(await registerOf(shop, session_id)).toEqual([
+  expect(await readSessionAmounts(shop, session_id)).toEqual([
     [1000, 1000],
     [0, 0],
   ]);
@@ -94,24 +94,24 @@ test('what a closed register has counted stays as it is, and the difference lies
   for (const [change, message] of refusals) {
     expect({ change, ...(await put(change)) }).toMatchObject({ change, status: 400, body: { message } });
   }
-  // Nothing is due, so that no register is needed.
+  // Nothing is due, so no open session is needed.
   expect((await put({ saleItems: linesOf(2), payments: [paid(card, 2000)] })).status).toBe(200);
 
   const today = await openRegister(shop);
   const more = { saleItems: linesOf(3), payments: [paid(card, 2000), paid(cash, 1000)] };
-  // Whoever does not reach the terminal takes no money there.
+  // Receiving a payment needs access to the terminal.
   const stranger = await aColleague(shop.owner, 'cashier');
   expect((await stranger.put(`/api/pos-sales/${before.sale_id}`, more)).status).toBe(403);
   await put(more);
-  // One method covers what is left.
+  // `payment_method_id` alone covers the remaining amount.
   const { body } = await put({ saleItems: linesOf(5), payment_method_id: card });
   expect(body.data.payments).toMatchObject([counted, paid(card, 3000)]);
   expect(body.data.payments[1].received_at > EARLIER).toBe(true);
-  expect(await registerOf(shop, session_id)).toEqual([
+  expect(await readSessionAmounts(shop, session_id)).toEqual([
     [0, 0],
     [2000, 2000],
   ]);
-  expect(await registerOf(shop, today)).toEqual([
+  expect(await readSessionAmounts(shop, today)).toEqual([
     [0, 0],
     [3000, 3000],
   ]);
@@ -119,21 +119,21 @@ test('what a closed register has counted stays as it is, and the difference lies
 
 test('money that an earlier version has tied to no register stays in the one that has counted it', async () => {
   const shop = await anOpenShop();
-  const { sale_id } = await sold(shop, { terminal_id: shop.terminal_id });
+  const { sale_id } = await createSale(shop, { terminal_id: shop.terminal_id });
   const put = (changes: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, changes);
   await db.run('UPDATE pos_sale_payments SET session_id = NULL WHERE sale_id = ?', [sale_id]);
   await upgradePayments();
   await closeRegister(shop);
   expect((await put({ payment_method_id: shop.card })).status).toBe(400);
   expect((await put({ sale_date: '2026-01-10' })).status).toBe(200);
-  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 2000]);
+  expect((await readSessionAmounts(shop, shop.session_id))[0]).toEqual([2000, 2000]);
 });
 
 test('an early sale that a closed register has counted takes more goods, and its money stays there', async () => {
   const shop = await anOpenShop();
   const { cash, products, terminal_id } = shop;
-  const { sale_id } = await sold(shop, { terminal_id });
-  // It was paid whole, and the first versions stored no payment of such a sale.
+  const { sale_id } = await createSale(shop, { terminal_id });
+  // The first versions stored no payments for a sale that was paid in full.
   await db.run('DELETE FROM pos_sale_payments WHERE sale_id = ?', [sale_id]);
   await upgradePayments();
   await closeRegister(shop);
@@ -146,8 +146,8 @@ test('an early sale that a closed register has counted takes more goods, and its
     message: 'POS sale updated successfully',
     data: { payments: [{ ...paid(cash, 2000), is_counted: true }, paid(cash, 1000)] },
   });
-  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 2000]);
-  expect((await registerOf(shop, today))[0]).toEqual([1000, 1000]);
+  expect((await readSessionAmounts(shop, shop.session_id))[0]).toEqual([2000, 2000]);
+  expect((await readSessionAmounts(shop, today))[0]).toEqual([1000, 1000]);
 });
 
 test('a paid sale that is lent keeps its money, owes the rest and takes only that', async () => {
@@ -172,7 +172,7 @@ test('a paid sale that is lent keeps its money, owes the rest and takes only tha
   };
   expect((await put({ ...whole, payments: [paid(cash, 5000)] })).status).toBe(400);
   expect((await put(whole)).body.data).toMatchObject(whole);
-  expect(await registerOf(shop, today)).toEqual([
+  expect(await readSessionAmounts(shop, today)).toEqual([
     [3000, 3000],
     [0, 0],
   ]);
@@ -186,7 +186,10 @@ test('a cancelled sale that is taken up again is paid anew, into the register of
   expect((await put({ status: 'COMPLETED' })).status).toBe(400);
   const today = await openRegister(shop);
   expect((await put({ status: 'COMPLETED' })).status).toBe(200);
-  const [yesterday, now] = [await registerOf(shop, shop.session_id), await registerOf(shop, today)];
+  const [yesterday, now] = [
+    await readSessionAmounts(shop, shop.session_id),
+    await readSessionAmounts(shop, today),
+  ];
   expect([yesterday[1], now[1]]).toEqual([
     [0, 0],
     [2000, 2000],
@@ -239,7 +242,7 @@ test('a line keeps the size in which it was sold, whatever becomes of its presen
   const box = { company_id, product_id, name: 'Caja', equivalence_units: 12, presentation_unit_id };
   const { presentation_id } = await ProductPresentation.create(box);
   const line = { product_id, presentation_id, quantity: 2, unit_price: 1000 };
-  const { sale_id } = await sold(shop, { saleItems: [line] });
+  const { sale_id } = await createSale(shop, { saleItems: [line] });
   const put = async (...saleItems: object[]) => {
     const payments = [paid(cash, saleItems.length * 2000)];
     const { body } = await shop.owner.put(`/api/pos-sales/${sale_id}`, { saleItems, payments });
@@ -247,14 +250,14 @@ test('a line keeps the size in which it was sold, whatever becomes of its presen
   };
   await ProductPresentation.update({ equivalence_units: 20 }, { presentation_id });
   expect(await put(line)).toEqual([12]);
-  // One more box is as large as boxes are now.
+  // An added box has the present size; the sold one keeps its own.
   expect(await put(line, { ...line, presentation_equivalence_units: 20 })).toEqual([12, 20]);
   await ProductPresentation.destroy({ presentation_id });
   expect(await put(line)).toEqual([12]);
   expect(await shop.stockOf(product_id)).toBe(76);
   const [kept] = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data.saleItems;
   expect(kept.presentation).toMatchObject({ equivalence_units: 12, presentationUnit: { symbol: 'cj' } });
-  // Without a presentation nothing has a size.
+  // Without a presentation the size is ignored.
   expect(await put({ ...line, presentation_id: null, presentation_equivalence_units: 12 })).toEqual([null]);
   expect(await shop.stockOf(product_id)).toBe(98);
 });
@@ -276,11 +279,11 @@ test.each(['sold anew', 'taken up again'])(
     const soldLine = { ...line, presentation_equivalence_units: 30 };
     const change = (...saleItems: object[]) => ({
       ...{ status: 'COMPLETED', payments: [paid(cash, 3000)] },
-      // A tray of today comes on top.
+      // One more tray, of the present size.
       saleItems: [...saleItems, { ...line, quantity: 1, presentation_equivalence_units: 12 }],
     });
     const named = change({ ...soldLine, sold_item_id });
-    // Somebody else may have cancelled a sale that stands open at the counter.
+    // Refused like a sale that another user cancelled while it was open at the counter.
     expect(await owner.put(`/api/pos-sales/${sale_id}`, named)).toMatchObject({
       status: 400,
       body: { message: 'Otra persona cambió la venta. Ábrela de nuevo.' },
@@ -319,7 +322,7 @@ test('a box and a half that were sold once are kept, whatever boxes are sold in 
   const product_id = shop.products[0] as number;
   const { presentation_id } = await ProductPresentation.create({ company_id, product_id, name: 'Caja' });
   const line = { product_id, presentation_id, quantity: 1.5, unit_price: 1000 };
-  const { sale_id } = await sold(shop, { saleItems: [line], payments: [paid(cash, 1500)] });
+  const { sale_id } = await createSale(shop, { saleItems: [line], payments: [paid(cash, 1500)] });
   await ProductPresentation.update({ allows_decimal_quantity: false, quantity_step: 1 }, { presentation_id });
   const put = async (quantity: number) => {
     const change = { saleItems: [{ ...line, quantity }], payments: [paid(cash, quantity * 1000)] };
@@ -340,7 +343,7 @@ test('a partly paid credit is deleted with its money, unless a closed register h
   };
   const [first, second] = [await lend(), await lend()];
   expect((await owner.delete(first)).status).toBe(200);
-  expect(await registerOf(shop, session_id)).toEqual([
+  expect(await readSessionAmounts(shop, session_id)).toEqual([
     [500, 500],
     [0, 0],
   ]);
@@ -364,10 +367,10 @@ test('a cancelled sale is deleted while the register of its terminal is closed',
   const path = `/api/pos-sales/${sale_id}`;
   expect((await owner.post(`${path}/cancel`)).status).toBe(200);
   expect((await owner.delete(path)).status).toBe(200);
-  expect(await registerOf(shop, opened.body.data.session.session_id)).toEqual([[0, 0]]);
+  expect(await readSessionAmounts(shop, opened.body.data.session.session_id)).toEqual([[0, 0]]);
 });
 
-/** Three at 1,000 that a client owes, of which 800 were paid on account by card; in a register that is over, or not. */
+/** A credit sale of three units at 1,000 with 800 paid by card; `isCounted` closes the session of that payment. */
 async function aPartPaidCredit(isCounted = false) {
   const shop = await anOpenShop({ products: [{ price: 1000, cost: 600, stock: 100 }] });
   const { owner, cash, card, client_id, terminal_id } = shop;
@@ -396,7 +399,7 @@ async function aPartPaidCredit(isCounted = false) {
     read: async () => (await owner.get(path)).body.data,
     put: (changes: object) => owner.put(path, changes),
     linesOf: (quantity: number) => [{ product_id, quantity, unit_price: 1000 }],
-    /** All that the money of the sale changes. */
+    /** Reads everything that the payments of the sale affect. */
     async readBooks() {
       const funds = await Promise.all(
         cycles.map(cycle => owner.get(`/api/pos-cash/fund-balances?operational_cycle_id=${cycle}`)),
@@ -404,7 +407,7 @@ async function aPartPaidCredit(isCounted = false) {
       const accounts = await owner.get('/api/credit-accounts');
       const { payments, payment_status, status } = (await owner.get(path)).body.data;
       return {
-        register: await registerOf(shop, session),
+        register: await readSessionAmounts(shop, session),
         funds: funds.map(({ body }) => body.data.map(({ balance }: { balance: number }) => balance)),
         accounts: accounts.body.data.map(({ sales, balance }: Record<string, number>) => [sales, balance]),
         sale: { payment_status, status, amounts: payments.map(({ amount }: { amount: number }) => amount) },
@@ -490,7 +493,7 @@ test('nothing is taken from a part-paid debt, and a paid one stays as it is', as
   }
   expect(await read()).toEqual(before);
   await settle([{ ...paid(cash, 2200), notes: 'Abono factura' }]);
-  // Another till has been quicker.
+  // Another terminal has received a payment since the sale was opened.
   expect((await put({ ...rest, paid_before: 800 })).body.message).toBe(news);
   expect((await put({ ...rest, saleItems: linesOf(4) })).body.message).toBe(locked);
 });

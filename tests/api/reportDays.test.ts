@@ -3,8 +3,8 @@ import { roundMoney } from '../../shared/amounts.ts';
 import { dice } from '../support/dice.ts';
 import {
   aRememberingShop,
+  type ExpectedSale,
   profitOf,
-  type Remembered,
   type RememberingShop,
   totalOf,
 } from '../support/reportDays.ts';
@@ -14,15 +14,19 @@ const sum = <Row>(rows: readonly Row[], amountOf: (row: Row) => number) =>
 
 const DAYS = ['2026-03-30', '2026-03-31', '2026-04-01', '2026-04-02'];
 
-interface Wanted {
+interface ReportFilter {
   query: string;
   from: string;
   to: string;
   terminal_id?: number | undefined;
 }
 
-/** What a dashboard must show of the remembered sales, and of one of the sessions. */
-function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id }: Wanted, chosen: number) {
+/** Expected dashboard figures, computed from the recorded sales and one chosen session. */
+function expectedFiguresOf(
+  { sales, sessions }: RememberingShop,
+  { from, to, terminal_id }: ReportFilter,
+  chosen: number,
+) {
   const during = (first: string, last: string) => (each: { day: string }) =>
     first <= each.day && each.day <= last;
   const isDay = during(from, to);
@@ -33,14 +37,14 @@ function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id
   const money = received.filter(payment => isDay(payment) && isHere(payment));
   const lines = sold.flatMap(sale => sale.lines);
   const soldIn = (session: number) => standing.filter(({ session_id }) => session_id === session);
-  // A session is closed when the next one opens at its terminal.
+  // A session lasts until the next one opens at the same terminal.
   const opened = sessions.find(({ session_id }) => session_id === chosen);
   const next = sessions.find(
     ({ terminal_id, day }) => opened && terminal_id === opened.terminal_id && day > opened.day,
   );
   const isOfShift = during(opened?.day ?? '', next?.day ?? '9999');
   const ofChosen = soldIn(chosen).filter(isHere);
-  // The profit of a sale follows its money.
+  // The profit of a sale is divided among its payments in proportion.
   const earnedBy = ({ amount, sale }: (typeof money)[number], isCounted: typeof isDay) =>
     isCounted(sale) && isHere(sale)
       ? (profitOf(sale) * amount) / sum(sale.payments.filter(isCounted), paid => paid.amount)
@@ -93,7 +97,7 @@ interface ReportedLine {
   total_price: number;
 }
 
-/** What the selling report says of each sale of a month, on all its pages. */
+/** Reads all pages of the selling report of a month and sums up the lines of each sale. */
 async function reportedSales({ company_id, get }: RememberingShop, month: string) {
   const lines: ReportedLine[] = [];
   for (let page = 1, pages = 1; page <= pages; page += 1) {
@@ -112,18 +116,18 @@ async function reportedSales({ company_id, get }: RememberingShop, month: string
     .toSorted((a, b) => a.sale_id - b.sale_id);
 }
 
-const asReported = (sale: Remembered) => ({
+const asReported = (sale: ExpectedSale) => ({
   sale_id: sale.sale_id,
   isCancelled: sale.isCancelled,
   quantity: sum(sale.lines, line => line.quantity),
   amount: totalOf(sale),
 });
 
-/** Compares every report of a shop with what it remembers. */
+/** Compares every report of a shop with its recorded sales. */
 async function compareReports(shop: RememberingShop) {
   const [first = '', second = '', , last = ''] = DAYS;
   const { terminal_id } = shop.counters[0] ?? {};
-  const wanted: Wanted[] = [
+  const wanted: ReportFilter[] = [
     { query: `date=${second}`, from: second, to: second },
     { query: 'type=month&month=2026-03', from: '2026-03-01', to: '2026-03-31' },
     { query: `type=range&startDate=${first}&endDate=${last}`, from: first, to: last },
@@ -135,7 +139,7 @@ async function compareReports(shop: RememberingShop) {
   const { session_id = 0 } = shop.sessions.find(session => session.day === second) ?? {};
   for (const report of wanted) {
     const { data } = await shop.get(`/api/dashboard/admin/stats?${report.query}&sessionId=${session_id}`);
-    expect(data).toMatchObject(figuresOf(shop, report, session_id));
+    expect(data).toMatchObject(expectedFiguresOf(shop, report, session_id));
   }
   for (const month of ['2026-03', '2026-04']) {
     const sales = shop.sales.filter(({ day }) => day.startsWith(month));
@@ -159,9 +163,9 @@ test.each([1, 2])(
       vi.setSystemTime(`${day}T13:00:00Z`);
       for (const shop of shops) await shop.beginDay();
       for (let deed = 0; deed < 25; deed += 1) {
-        // The last deeds happen after midnight, in registers that were opened the day before.
+        // The last actions happen after midnight, in sessions that were opened the day before.
         vi.setSystemTime(Date.parse(`${day}T13:00:00Z`) + deed * 42 * 60_000);
-        for (const shop of shops) await pick(...shop.deeds)();
+        for (const shop of shops) await pick(...shop.actions)();
       }
     }
     for (const shop of shops) await compareReports(shop);

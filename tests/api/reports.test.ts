@@ -15,7 +15,7 @@ const read = async (
   return (await owner.get(`${REPORTS}/${report}?${parameters}`)).body;
 };
 
-/** Three sales of three months, of which the last one was cancelled. */
+/** Three sales in three different months, the last one cancelled. */
 async function aShopWithSales() {
   const shop = await anOpenShop({
     products: [
@@ -70,7 +70,7 @@ test('the selling report lists every line, the newest first, and adds up what wa
     { order_id: first, customer: { name: 'Doña Rosa' }, product: { name: 'Café' } },
   ]);
 
-  // A product that was deleted is still what was sold.
+  // Sales of a deleted product stay in the report.
   await shop.owner.delete(`/api/products/${shop.products[0]}`);
   expect((await read(shop, 'selling-report')).pagination.totalItems).toBe(4);
   expect((await read(shop, 'selling-report', { month: '2026-01' })).pagination.totalItems).toBe(2);
@@ -206,7 +206,7 @@ test('the stock reports tell what runs out and what is missing', async () => {
   const atCellar = { location_ids: `${cellar.location_id}` };
   expect((await read(shop, 'critical-stock-levels', atCellar)).data).toEqual([]);
   expect((await read(shop, 'zero-quantity-alerts', atCellar)).data).toHaveLength(1);
-  // Another company sees nothing of it, whatever it asks for.
+  // Another company gets no rows, even with the keys of this one.
   const stranger = { owner: await anOwner(), company_id: shop.company_id };
   expect((await read(stranger, 'zero-quantity-alerts', atCellar)).data).toEqual([]);
   expect((await read(stranger, 'stock-summary')).data).toEqual([]);
@@ -229,7 +229,7 @@ test('suppliers are measured by what lies and what was sold, in units of the sto
   }
   const { sale_id } = (await shop.sell(eggs, 2)).body.data.sale;
   await shop.sell(eggs, 1, { payment_status: 'PENDING', client_id: shop.client_id });
-  // Two trays of twelve.
+  // Makes the sale one of two trays of twelve.
   await db.run('UPDATE pos_sale_items SET presentation_equivalence_units = 12 WHERE sale_id = ?', [sale_id]);
   await db.run('UPDATE inventory SET quantity = 0 WHERE product_id = ?', [bread]);
 

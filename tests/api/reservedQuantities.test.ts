@@ -10,7 +10,7 @@ beforeAll(async () => {
   other = await aShop();
 });
 
-/** Sets what is reserved of the shop's first product at its counter. */
+/** Sets the reserved quantity of the first product at the location of the shop. */
 const reserve = ({ owner, products, location_id }: Shop, quantity: unknown, ...others: unknown[]) =>
   owner.put(PATH, { reserved_quantities: [{ product_id: products[0], location_id, quantity }, ...others] });
 

@@ -14,7 +14,7 @@ test(`${CLIENTS} clients at once on the last units of ${PRODUCTS} products`, asy
   }));
   const shop = await anOpenShop({ products: goods });
 
-  // Each buys two products in an order of their own; some pay with two methods, and some bring it back at once.
+  // Each client buys two products in a different order; some pay with two methods, and some cancel at once.
   const buy = async (client: number) => {
     const [first, second] = [shop.products[client % PRODUCTS], shop.products[(client * 7 + 3) % PRODUCTS]];
     const saleItems = [first, second].map(product_id => ({ product_id, quantity: 2.5, unit_price: 999.99 }));
@@ -44,7 +44,7 @@ test(`${CLIENTS} clients at once on the last units of ${PRODUCTS} products`, asy
   }
   expect(replies.length - refused.length).toBeGreaterThanOrEqual((PRODUCTS * STOCK) / 5);
 
-  // Nothing is oversold, and the movements tell the same as the shelves.
+  // No stock is negative, and the stock movements add up to the stored quantities.
   const stock = await db.select<{ quantity: number; moved: number }>(
     `SELECT inventory.quantity, ROUND(SUM(CASE movements.movement_type WHEN 'OUT' THEN movements.quantity
          ELSE -movements.quantity END), 6) AS moved
@@ -57,7 +57,7 @@ test(`${CLIENTS} clients at once on the last units of ${PRODUCTS} products`, asy
     expect(quantity + (moved ?? 0)).toBeCloseTo(STOCK, 6);
   }
 
-  // Every register holds its opening and all that it received, to the cent.
+  // The expected amount of each payment method is its opening amount plus all payments, to the cent.
   const registers = await db.select<{ expected: number; received: number }>(
     `SELECT methods.expected_amount AS expected, ROUND(methods.opening_amount + COALESCE((
          SELECT SUM(amount) FROM pos_sale_payments AS payments

@@ -119,18 +119,18 @@ test('the breakdown counts what each payment method received', async () => {
   expect(await breakdown(`?date=${today}&session_id=${shop.session_id}`)).toEqual(all);
   expect(await breakdown('?date=2020-01-01')).toEqual([]);
 
-  // What the next session receives for an earlier sale counts there alone.
+  // A payment for an earlier sale counts only in the session that receives it.
   await shop.owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
   const { terminal_id } = shop;
   const next = await shop.owner.post('/api/pos-cash/sessions/open', { terminal_id });
   await shop.owner.post(path, { payments: [paid(shop.cash, 100)] });
   expect(await breakdown(`?session_id=${next.body.data.session.session_id}`)).toEqual([['Efectivo', 1, 100]]);
   expect(await breakdown(`?session_id=${shop.session_id}`)).toEqual(all);
-  // A sale that was paid in two parts is still one.
+  // A sale with two payments counts as one sale.
   expect(await breakdown()).toEqual([['Efectivo', 3, 1750.1], all[1]]);
   expect(await breakdown('?terminal_id=987654')).toEqual([]);
 
-  // The first versions stored no payments of a sale that was paid whole.
+  // The first versions stored no payments for a sale that was paid in full.
   const early = await shop.sell(product, 2, { payments: [paid(shop.card, 2000)] });
   await db.run('UPDATE pos_sales SET payment_method_id = :card WHERE sale_id = :sale_id', {
     card: shop.card,

@@ -7,7 +7,7 @@ import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { replaceGrants } from '../../server/services/access/resourceAccessGrantService.ts';
-import { aSale, onCredit, sold } from '../support/sales.ts';
+import { aSale, createCreditSale, createSale } from '../support/sales.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
@@ -54,7 +54,7 @@ test('goods that come on top after the terminal has moved leave its new shelf, a
 
 test('of two who cancel a sale at once one does, and its stock comes back once', async () => {
   const shop = await aShop();
-  const sale = await onCredit(shop);
+  const sale = await createCreditSale(shop);
   const cancel = () => shop.owner.post(`/api/pos-sales/${sale.sale_id}/cancel`);
   const replies = await Promise.all([cancel(), cancel()]);
   expect(replies.map(reply => [reply.status, reply.body.message]).sort()).toEqual([
@@ -71,7 +71,7 @@ test('of two who cancel a sale at once one does, and its stock comes back once',
 
 test('a sale is cancelled although the cash funds cannot follow', async () => {
   const shop = await aShop();
-  const { sale_id } = await sold(shop);
+  const { sale_id } = await createSale(shop);
   const log = vi.spyOn(console, 'error');
   await db.run('ALTER TABLE pos_cash_fund_movements RENAME TO away');
   const { status, body } = await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
@@ -83,7 +83,7 @@ test('a sale is cancelled although the cash funds cannot follow', async () => {
 
 test('the activity log tells what became of a sale', async () => {
   const shop = await aShop();
-  const { sale_id, invoice_number, total_amount } = await sold(shop);
+  const { sale_id, invoice_number, total_amount } = await createSale(shop);
   const path = `/api/pos-sales/${sale_id}`;
   await shop.owner.get(path);
   await shop.owner.put(path, { discount: 500, total_amount: 1500 });
@@ -104,7 +104,7 @@ test('only an administrator cancels a sale or writes down a cancelled one', asyn
   const shop = await aShop();
   const cashier = await aColleague(shop.owner, 'cashier', { location_id: shop.location_id });
   const cancelled = aSale(shop, { status: 'CANCELLED' });
-  const { sale_id } = await sold(shop);
+  const { sale_id } = await createSale(shop);
   const refusal = { success: false, message: 'Only administrators can cancel POS sales' };
   const replies = [
     await cashier.post(`/api/pos-sales/${sale_id}/cancel`),
@@ -122,8 +122,8 @@ test('only an administrator cancels a sale or writes down a cancelled one', asyn
 
 test('a sale is deleted with its lines and payments, unless it is completed and paid', async () => {
   const shop = await aShop();
-  const paid = await sold(shop);
-  const credit = await onCredit(shop);
+  const paid = await createSale(shop);
+  const credit = await createCreditSale(shop);
   const remove = ({ sale_id }: { sale_id: number }) => shop.owner.delete(`/api/pos-sales/${sale_id}`);
   expect(await remove(paid)).toMatchObject({
     status: 400,
@@ -162,7 +162,7 @@ test('nobody but an administrator takes money out of a sale by deleting it', asy
 });
 
 test('a sale of another company is missing, for whatever is done to it', async () => {
-  const { sale_id } = await sold(await aShop());
+  const { sale_id } = await createSale(await aShop());
   const { owner } = stranger;
   const found = 'Error fetching POS sale: POS sale not found';
   const path = `/api/pos-sales/${sale_id}`;
@@ -179,7 +179,7 @@ interface Change {
   what: string;
   change: (shop: Shop) => object;
   becomes: (shop: Shop) => object;
-  /** Of the two products, of which there were ten each. */
+  /** Stock of the two products afterwards; there were ten of each. */
   stock?: [number, number];
 }
 
@@ -225,7 +225,7 @@ test.each<Change>([
 ])('when a sale is changed, $what', async ({ change, becomes, stock = [8, 10] }) => {
   const shop = await aShop({ products: [{}, {}] });
   const { cash, card, products } = shop;
-  const sale = await sold(shop, { payments: [...paidWith(cash, 1500), ...paidWith(card, 500)] });
+  const sale = await createSale(shop, { payments: [...paidWith(cash, 1500), ...paidWith(card, 500)] });
   const { status, body } = await shop.owner.put(`/api/pos-sales/${sale.sale_id}`, change(shop));
   expect({ status, message: body.message }).toEqual({
     status: 200,
@@ -239,7 +239,7 @@ test('the discount of the sale itself stays when only its lines change', async (
   const shop = await aShop();
   const [product_id] = shop.products;
   const line = { product_id, quantity: 2, unit_price: 1000, discount: 100 };
-  const sale = await sold(shop, { payment_status: 'PENDING', saleItems: [line], discount: 300 });
+  const sale = await createSale(shop, { payment_status: 'PENDING', saleItems: [line], discount: 300 });
   expect(sale.discount).toBe(400);
   const saleItems = [{ product_id, quantity: 1, unit_price: 1000 }];
   const { body } = await shop.owner.put(`/api/pos-sales/${sale.sale_id}`, { saleItems });
@@ -250,7 +250,7 @@ test('a refused change tells why and changes nothing', async () => {
   const shop = await aShop({ products: [{ stock: 5 }] });
   const product_id = shop.products[0] as number;
   const { location_id: empty } = await Location.create({ company_id: shop.company_id, name: 'Empty' });
-  const sale = await sold(shop);
+  const sale = await createSale(shop);
   const line = { product_id, quantity: 1, unit_price: 1000 };
   const refusals: [change: object, status: number, message: string][] = [
     [{ saleItems: [] }, 400, 'At least one sale item is required'],
@@ -286,7 +286,7 @@ test('a refused change tells why and changes nothing', async () => {
 test('a cancelled sale comes back only as a completed one, and only while its stock is there', async () => {
   const shop = await aShop({ products: [{ stock: 2 }] });
   const product_id = shop.products[0] as number;
-  const { sale_id } = await sold(shop);
+  const { sale_id } = await createSale(shop);
   const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
   await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
   const cancelled = { status: 400, body: { message: 'Cannot update a cancelled sale' } };
@@ -301,7 +301,7 @@ test('a cancelled sale comes back only as a completed one, and only while its st
 
 test('a sale on credit becomes a paid one only with its money', async () => {
   const shop = await aShop();
-  const { sale_id } = await onCredit(shop);
+  const { sale_id } = await createCreditSale(shop);
   const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
   const paid = { payment_status: 'PAID', status: 'COMPLETED' };
   const unpaid = { status: 400, body: { message: 'Payments total must match sale total' } };
@@ -316,7 +316,7 @@ test.each([
   { what: 'paid off', amount: 2000 },
 ])('a sale on credit that is $what changes its notes alone, and can be cancelled', async ({ amount }) => {
   const shop = await anOpenShop();
-  const { sale_id } = await onCredit(shop);
+  const { sale_id } = await createCreditSale(shop);
   const payments = [{ payment_method_id: shop.cash, amount, notes: 'ABONO cuenta Doña Rosa' }];
   const { terminal_id } = shop;
   await shop.owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { terminal_id, payments });
@@ -334,7 +334,7 @@ test('who may give no credit at a terminal cannot turn a paid sale into one on c
   const { company_id, location_id, owner } = shop;
   const { terminal_id } = await PosTerminal.create({ location_id, terminal_name: 'Caja' });
   const cashier = await aColleague(owner, 'cashier');
-  const { sale_id } = await sold(shop);
+  const { sale_id } = await createSale(shop);
   await owner.put(`/api/pos-sales/${sale_id}`, { terminal_id });
   const giveCredit = (who: Person) => who.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING' });
   const scope = { company_id, resource_type: 'posTerminal', resource_id: terminal_id };
@@ -356,7 +356,7 @@ test('who may give no credit at one terminal finds no way around it', async () =
   const grant = (actions: string[]) => replaceGrants(scope, [{ user_id: cashier.user.user_id, actions }]);
 
   const credit = { payment_status: 'PENDING' };
-  // What was paid stays paid.
+  // Keeps the payment that was already received.
   const moreLent = {
     ...credit,
     saleItems: [{ product_id: shop.products[0], quantity: 3, unit_price: 1000 }],
@@ -365,7 +365,7 @@ test('who may give no credit at one terminal finds no way around it', async () =
   const sell = (path: string, terminal_id?: number) =>
     cashier.post(path, aSale(shop, { ...credit, terminal_id }));
   const change = async (earlier: object, changes: object) =>
-    cashier.put(`/api/pos-sales/${(await sold(shop, earlier)).sale_id}`, changes);
+    cashier.put(`/api/pos-sales/${(await createSale(shop, earlier)).sale_id}`, changes);
   const ways = async () => {
     const replies = [
       await sell('/api/pos-sales', strict),

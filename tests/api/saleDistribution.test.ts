@@ -21,20 +21,20 @@ async function open(shop: OpenShop): Promise<number> {
 const close = (shop: OpenShop, cycle: number) =>
   shop.owner.post(`${CASH}/operational-cycles/${cycle}/close`, {});
 
-/** What the inventory fund and the profit fund hold of a cycle. */
+/** Balances of the inventory fund and the profit fund in a cash cycle. */
 async function fundsOf(shop: OpenShop, cycle: number): Promise<number[]> {
   const { body } = await shop.owner.get(`${CASH}/fund-balances?operational_cycle_id=${cycle}`);
   return body.data.map((fund: { balance: number }) => fund.balance);
 }
 
-/** The movements of a cycle in the order in which they were booked. */
+/** Fund movements of a cash cycle, the oldest first. */
 async function movementsOf(shop: OpenShop, cycle: number): Promise<string[]> {
   const { body } = await shop.owner.get(`${CASH}/fund-movements?operational_cycle_id=${cycle}`);
   const rows: Record<string, unknown>[] = body.data.toReversed();
   return rows.map(row => `${row.fund_code} ${row.movement_type} ${row.amount} ${row.payment_method_name}`);
 }
 
-/** A shop that sells one thing for 100. */
+/** A shop with one product at a price of 100. */
 const aStall = (cost: number) => anOpenShop({ products: [{ price: 100, cost, stock: 100 }] });
 const sellOne = (shop: OpenShop, more?: object) => shop.sell(shop.products[0] as number, 1, more);
 
@@ -261,7 +261,7 @@ test('the funds follow a sale that is changed, cancelled and taken up again, als
   const next = await open(shop);
   await change({ status: 'CANCELLED' });
   expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
-  // Its money was given back, and comes in anew.
+  // The cancellation refunded the money, so it counts as received in the present cycle.
   await change({ status: 'COMPLETED' });
   expect([await fundsOf(shop, cycle), await fundsOf(shop, next)]).toEqual([
     [0, 0],
@@ -324,7 +324,7 @@ test('a sale that is paid another way while the funds cannot follow counts in on
   expect(await movementsOf(shop, first)).toEqual(['inventory IN 60 Tarjeta', 'profit IN 40 Tarjeta']);
 });
 
-/** Sales that never reached the funds. */
+/** Stores sales that were never distributed to the funds. */
 async function forgottenSales(shop: OpenShop, count: number) {
   const { company_id, location_id, terminal_id, cash: payment_method_id } = shop;
   const place = { company_id, location_id, terminal_id, payment_method_id };

@@ -19,7 +19,7 @@ test('a till that asks only for what has changed knows its whole shelf', async (
   const { owner, location_id, company_id } = shop;
   const [sal, arroz, frijol] = shop.products as [number, number, number];
   const { location_id: store } = await Location.create({ company_id, name: 'Store' });
-  // Whoever asks for them first gets the units that each company has.
+  // The first request creates the default units of the company.
   await owner.get('/api/measurement-units');
   const { unit_id } = await MeasurementUnit.create({ company_id, name: 'Libra', symbol: 'lb', code: 'lb' });
   const { body } = await owner.post('/api/categories', { name: 'Granos' });
@@ -99,18 +99,18 @@ test('a till that asks only for what has changed knows its whole shelf', async (
   for (const [what, happen, changed] of events) {
     expect([what, (await happen()).status < 300]).toEqual([what, true]);
     const changes = await changesSince(shelf.mark);
-    // On MySQL the last changes are told again.
+    // MySQL repeats the latest changes, so their number is only exact on SQLite.
     if (db.dialect === 'sqlite') expect([what, changes.changed?.length ?? 'all']).toEqual([what, changed]);
     shelf = changes.changed ? withChanges(shelf, changes) : await readAnew();
     expect([what, shelf.products]).toEqual([what, (await whole()).map(withSearchText)]);
   }
   const sold = { has_presentations: true, presentations: [{ name: 'Libra', sale_price: 1100 }] };
   expect(shelf.products.find(({ product_id }) => product_id === arroz)).toMatchObject(sold);
-  // The database was replaced by an older copy.
+  // A mark from the future occurs when the database was replaced by an older copy.
   expect((await changesSince('999999999-0')).changed).toBeUndefined();
 
   const { mark } = await changesSince('');
-  // Another company has thousands of products, and one new symbol for all of them.
+  // Thousands of changes of another company do not count towards the limit.
   await CatalogChange.createMany(Array.from({ length: 5001 }, () => ({ company_id: company_id + 1e6 })));
   await move(arroz, 1);
   expect((await changesSince(mark)).changed).toContain(arroz);

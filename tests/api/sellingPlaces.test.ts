@@ -5,7 +5,7 @@ import { Location } from '../../server/model/catalog/location.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
-import { aSale, sold } from '../support/sales.ts';
+import { aSale, createSale } from '../support/sales.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 
@@ -32,8 +32,8 @@ await owner.post('/api/pos-cash/sessions/open', { terminal_id: strange });
 await owner.post('/api/roles', { name: 'vendedora', permissions: PERMISSIONS });
 const seller = await aColleague(owner, 'vendedora', { location_id });
 
-/** Every way to a new sale, each of two at 1,000. */
-const ROADS: Record<string, (who: Person, more: object) => ReturnType<Person['post']>> = {
+/** Every route that creates a sale, each with two units at 1,000. */
+const SALE_ROUTES: Record<string, (who: Person, more: object) => ReturnType<Person['post']>> = {
   'POST /pos-sales': (who, more) => who.post('/api/pos-sales', aSale(shop, more)),
   'the counter': (who, more) => who.post('/api/pos-cash/sales', aSale(shop, more)),
   async 'a quotation'(who, more) {
@@ -50,7 +50,7 @@ const registerOf = async (session: number) => {
   return [totals.sold_amount, totals.expected_amount];
 };
 
-describe.each(Object.entries(ROADS))('by %s', (_, sell) => {
+describe.each(Object.entries(SALE_ROUTES))('by %s', (_, sell) => {
   test('whoever is no administrator sells today, into the register that is open there', async () => {
     const [sales, before] = [await salesOfShop(), await registerOf(session_id)];
     const start = formatBusinessDateTime();
@@ -102,7 +102,7 @@ test.each([
   },
   { change: 'to another terminal of her own', body: { terminal_id: closed }, status: 200 },
 ])('a sale moves $change with $status', async ({ body, status }) => {
-  const { sale_id } = (await ROADS['the counter']?.(seller, { terminal_id }))?.body.data.sale ?? {};
+  const { sale_id } = (await SALE_ROUTES['the counter']?.(seller, { terminal_id }))?.body.data.sale ?? {};
   const { status: answered } = await seller.put(`/api/pos-sales/${sale_id}`, body);
   expect(answered).toBe(status);
   expect((await owner.put(`/api/pos-sales/${sale_id}`, body)).status).toBe(200);
@@ -114,14 +114,14 @@ test.each([
   { what: 'of a closed register', more: { terminal_id: closed }, status: 400 },
   { what: 'of others', more: { terminal_id: strange, location_id: second }, status: 403 },
 ])('she takes up a cancelled sale $what with $status', async ({ more, status }) => {
-  const path = `/api/pos-sales/${(await sold(shop, { terminal_id })).sale_id}`;
+  const path = `/api/pos-sales/${(await createSale(shop, { terminal_id })).sale_id}`;
   await owner.put(path, more);
   await owner.post(`${path}/cancel`);
   expect((await seller.put(path, { status: 'COMPLETED' })).status).toBe(status);
 });
 
 test('what comes on top of a sale without a terminal is no way beside the registers either', async () => {
-  const path = `/api/pos-sales/${(await sold(shop)).sale_id}`;
+  const path = `/api/pos-sales/${(await createSale(shop)).sale_id}`;
   const payments = [{ payment_method_id: cash, amount: 3000 }];
   const more = { payments, saleItems: [{ product_id, quantity: 3, unit_price: 1000 }] };
   expect((await seller.put(path, more)).body.message).toBe(CLOSED);
@@ -130,9 +130,11 @@ test('what comes on top of a sale without a terminal is no way beside the regist
 
 test('an administrator also writes down what was sold long ago, beside the registers unless she names one', async () => {
   const before = await registerOf(session_id);
-  expect(await sold(shop, { sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
+  expect(await createSale(shop, { sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
   expect(await registerOf(session_id)).toEqual(before);
-  expect(await sold(shop, { terminal_id, sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
+  expect(await createSale(shop, { terminal_id, sale_date: LAST_YEAR })).toMatchObject({
+    sale_date: LAST_YEAR,
+  });
   expect(await registerOf(session_id)).toEqual(before.map((amount: number) => amount + 2000));
   const refused = await owner.post('/api/pos-sales', aSale(shop, { terminal_id: closed }));
   expect(refused.body.message).toBe(CLOSED);

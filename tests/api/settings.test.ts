@@ -76,7 +76,7 @@ test.each([undefined, 'faulty'])(
     });
     const { body } = await shop.get(`/api/settings?company_id=${shop.user.company_id}`);
     expect(body.data.settings).toMatchObject([second, { ...first, setting_value: '3' }]);
-    // A request that was refused leaves its id free.
+    // A refused request does not use up its `request_id`.
     expect((await shop.put(path, { settings: [second], request_id })).status).toBe(200);
   },
 );
@@ -139,7 +139,7 @@ test.each([
   expect(listed.setting_value).toBe(shown);
   expect((await owner.get(`/api/settings/${company}/${name}`)).body.data.setting_value).toBe(shown);
 
-  // The form sends back what it showed.
+  // The form sends back the masked key, which must not replace the stored one.
   const settings = [{ setting_key: name, setting_value: shown }];
   const saved = await owner.put(`/api/settings/bulk/${company}`, { settings });
   expect(saved.body.data[0].setting_value).toBe(shown);

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { anOwner, type Reply } from '../support/server.ts';
 
-/** Sums of money and stock that must agree at the end of the day, whoever counts them. */
+/** Money and stock must agree in every report at the end of the day. */
 test('one whole day of a shop: goods arrive, sell, come back and are paid, and everything adds up', async () => {
   const owner = await anOwner({ company_name: 'Tienda La Esquina' });
-  const post = async (path: string, body?: object) => done(await owner.post(path, body));
-  const get = async (path: string) => done(await owner.get(path));
+  const post = async (path: string, body?: object) => requireSuccess(await owner.post(path, body));
+  const get = async (path: string) => requireSuccess(await owner.get(path));
 
-  // Before the first customer: the shop, its goods and its register.
+  // Set-up: location, payment methods, products and an open session.
   const { location_id } = await post('/api/locations', { name: 'Mostrador' });
   const cash = (await post('/api/payment-methods', { name: 'Efectivo', type: 'CASH' })).payment_method_id;
   const card = (await post('/api/payment-methods', { name: 'Tarjeta', type: 'CARD' })).payment_method_id;
@@ -43,7 +43,7 @@ test('one whole day of a shop: goods arrive, sell, come back and are paid, and e
     methods: [{ payment_method_id: cash, opening_amount: 50_000 }],
   });
 
-  // The day: cash, card and cash together, a whole sack, on credit, and one that comes back.
+  // Sales: in cash, by card and cash, a whole sack, on credit, and one that is cancelled.
   const sell = (saleItems: object[], more: object) =>
     post('/api/pos-cash/sales', { location_id, terminal_id, saleItems, ...more });
   const line = (product: { product_id: number; selling_price: number }, quantity: number) => ({
@@ -71,7 +71,7 @@ test('one whole day of a shop: goods arrive, sell, come back and are paid, and e
   expect(await settle(10_000)).toMatchObject({ outstanding_amount: 20_000, settled: false });
   expect(await settle(20_000)).toMatchObject({ outstanding_amount: 0, settled: true });
 
-  // Stock: what came less what went.
+  // Stock: equals the incoming minus the outgoing movements.
   const onHand = async (product: { product_id: number }) =>
     (await get(`/api/stockMovements/inventory/${product.product_id}/${location_id}`)).quantity;
   expect([await onHand(rice), await onHand(cheese)]).toEqual([100 - 2 - 25 - 10, 3.7]);
@@ -84,7 +84,7 @@ test('one whole day of a shop: goods arrive, sell, come back and are paid, and e
   );
   expect({ ...moved }).toEqual({ rice: 63, cheese: 3.7 });
 
-  // The register: the count agrees with what was sold, and the drawer with what it received.
+  // Session: the counted amounts agree with the payments received.
   const inDrawer = 50_000 + 10_800 + 6000 + 72_000 + 32_000 + 30_000;
   const closed = await post(`/api/pos-cash/sessions/${session.session_id}/close`, {
     methods: [
@@ -106,7 +106,7 @@ test('one whole day of a shop: goods arrive, sell, come back and are paid, and e
     difference_amount: 0,
   });
 
-  // The funds: cost and profit of every paid sale, and nothing of the one that came back.
+  // Funds: hold cost and profit of every paid sale, and nothing of the cancelled one.
   const sold = 10_800 + 16_000 + 72_000 + 30_000;
   const cost = 2 * 2000 + 0.3 * 10_000 + 10_000 + 25 * 2000 + 10 * 2000;
   const funds = await get(`/api/pos-cash/fund-balances?operational_cycle_id=${cycle.cycle_id}`);
@@ -116,7 +116,7 @@ test('one whole day of a shop: goods arrive, sell, come back and are paid, and e
     profit: sold - cost,
   });
 
-  // The list of sales tells the same money.
+  // List of sales: has the same totals.
   const sales: { status: string; total_amount: number; payments: { amount: number }[] }[] =
     await get('/api/pos-sales?limit=100');
   const kept = sales.filter(sale => sale.status === 'COMPLETED');
@@ -125,8 +125,8 @@ test('one whole day of a shop: goods arrive, sell, come back and are paid, and e
   expect(kept.flatMap(sale => sale.payments).reduce((sum, { amount }) => sum + amount, 0)).toBe(sold);
 });
 
-/** What a successful request answers; the test ends where the shop would have been refused. */
-function done({ status, body }: Reply) {
+/** Returns the data of a successful reply and throws if the request was refused. */
+function requireSuccess({ status, body }: Reply) {
   if (status >= 300) throw new Error(`${status} ${body.message}`);
   return body.data;
 }

@@ -5,7 +5,7 @@ import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
-import { sold } from '../support/sales.ts';
+import { createSale } from '../support/sales.ts';
 import { aColleague, signIn } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
@@ -22,7 +22,7 @@ beforeAll(async () => {
 const exit = { movement_type: 'OUT', reference_type: 'ADJUSTMENT', description: 'Roto' };
 const entry = { movement_type: 'IN', reference_type: 'ORDER_PURCHASE' };
 
-/** Books a movement of the shop's first product at its counter. */
+/** Creates a stock movement of the first product at the location of the shop. */
 const book = ({ owner, products, location_id }: Shop, movement: object) =>
   owner.post(PATH, { product_id: products[0], location_id, ...movement });
 
@@ -275,7 +275,7 @@ test('lots expire by the day of the shop, also when the host is a day ahead', as
 test('goods have expired while more of them is there than came in with a later date', async () => {
   const dairy = await aShop({ products: [{ name: 'Yogur', stock: 0 }] });
   const { location_id: fridge } = await Location.create({ company_id: dairy.company_id, name: 'Nevera' });
-  /** What is said of the product, and then of each lot. */
+  /** Lot numbers of the expiry report by product, a colon, and those of the report by lot. */
   const expiries = async (days = 36_500) => {
     const ways = ['by-product', ''].map(way => dairy.owner.get(`${PATH}/expiring/${way}?days=${days}`));
     const replies = await Promise.all(ways);
@@ -290,21 +290,21 @@ test('goods have expired while more of them is there than came in with a later d
 
   const saleItems = [{ product_id: dairy.products[0], quantity: 0.3, unit_price: 1000 }];
   const payments = [{ payment_method_id: dairy.cash, amount: 300 }];
-  const { sale_id } = await sold(dairy, { saleItems, payments });
+  const { sale_id } = await createSale(dairy, { saleItems, payments });
   expect([await expiries(), await expiries(30)]).toEqual(['good: good good', ': ']);
   await dairy.owner.post(`/api/pos-sales/${sale_id}/cancel`, {});
   expect(await expiries()).toBe('old: old good good');
 
   await book(dairy, { ...exit, quantity: 0.4 });
   expect(await expiries()).toBe('good: good');
-  // What lies in one place says nothing of another one.
+  // Each location is considered by itself.
   await book(dairy, { ...old, quantity: 0.1, location_id: fridge });
   expect(await expiries()).toBe('old: old good');
   await book(dairy, { ...exit, quantity: 0.1, location_id: fridge });
   await book(dairy, { ...exit, quantity: 0.2 });
   expect(await expiries()).toBe(': ');
 
-  // Of several that have gone off, the product names the oldest.
+  // The report by product shows the oldest of several expired lots.
   await book(dairy, { ...old, quantity: 1, lot_number: 'later', expiration_date: '2021-01-02' });
   await book(dairy, { ...old, quantity: 1 });
   expect(await expiries()).toBe('old: old later good good');

@@ -9,13 +9,13 @@ const { Location } = await import('../../server/model/catalog/location.ts');
 const { PaymentMethod } = await import('../../server/model/sales/paymentMethod.ts');
 const { anOpenShop } = await import('../support/shop.ts');
 const { send } = await import('../support/server.ts');
-const { aStorm } = await import('../support/storm.ts');
+const { aFuzzer } = await import('../support/fuzzer.ts');
 
 const REQUESTS = 250;
 const NAME = 'Tesoro';
 
-/** Every row of a company, also those that only belong to one of its records. */
-async function everythingOf(company_id: number) {
+/** All rows of a company, including tables that refer to it only through another record. */
+async function readRowsOfCompany(company_id: number) {
   const tables = [...(await readSchema())].filter(([, { columns }]) => columns.has('company_id'));
   const own = tables.map(([name]) => `${name} WHERE company_id = ?`);
   const inside = [
@@ -26,7 +26,7 @@ async function everythingOf(company_id: number) {
     'role_permissions WHERE role_id IN (SELECT role_id FROM roles WHERE company_id = ?)',
     'user_roles WHERE role_id IN (SELECT role_id FROM roles WHERE company_id = ?)',
   ];
-  // By their keys: a database may choose another way through them each time.
+  // Sorted by key, as the order of rows is otherwise undefined.
   return Promise.all(
     [...own, ...inside].map(rest => db.selectArrays(`SELECT * FROM ${rest} ORDER BY 1`, [company_id])),
   );
@@ -43,11 +43,11 @@ test('whoever asks with the keys of another company sees nothing of it and chang
   for (const model of [Client, Location, PaymentMethod]) await model.update({ name: NAME }, { company_id });
   await victim.sell(products[0] ?? 0, 1, { client_id });
   await victim.sell(products[1] ?? 0, 2, { client_id, payment_status: 'PENDING' });
-  const before = await everythingOf(company_id);
+  const before = await readRowsOfCompany(company_id);
 
   const stranger = await anOpenShop({ products: [{}, {}] });
   const shown: string[] = [];
-  // One key at a time, since the first foreign one would hide that another is never looked at.
+  // One foreign key at a time: the first one refused would hide that the others are never checked.
   const keys = [
     'location_id',
     'terminal_id',
@@ -59,15 +59,15 @@ test('whoever asks with the keys of another company sees nothing of it and chang
     'role_id',
   ] as const;
   for (const [seed, key] of keys.entries()) {
-    const nextRequest = aStorm({ ...stranger, [key]: victim[key] }, routes, seed + 1);
+    const nextRequest = aFuzzer({ ...stranger, [key]: victim[key] }, routes, seed + 1);
     for (let sent = 0; sent < REQUESTS; sent += 1) {
       const { method, path, body } = nextRequest();
       const reply = await send(method, path, { token: stranger.owner.token, body });
       if (JSON.stringify(reply.body).includes(NAME)) shown.push(`${method} ${path}`);
     }
   }
-  // Whoever was shut out meanwhile would have seen nothing anyway.
+  // Checks that the stranger is still signed in; otherwise every request would have been refused.
   expect((await stranger.owner.get('/api/products')).status).toBe(200);
   expect(shown).toEqual([]);
-  expect(await everythingOf(company_id)).toEqual(before);
+  expect(await readRowsOfCompany(company_id)).toEqual(before);
 });

@@ -20,7 +20,7 @@ const grant = (actions: unknown, more: object = {}) =>
 const actionsOf = async (person = cashier, terminal = terminal_id) =>
   (await person.get(`${ACCESS}/access/current?terminal_id=${terminal}`)).body.data.actions;
 
-const ALL = ['session.open', 'session.close', 'sale.credit.create', 'cart.quantity.decrease'];
+const ALL_ACTIONS = ['session.open', 'session.close', 'sale.credit.create', 'cart.quantity.decrease'];
 
 test('what a user may do at a terminal follows the grants there', async () => {
   const attempts = async () => {
@@ -32,7 +32,7 @@ test('what a user may do at a terminal follows the grants there', async () => {
     ];
     return replies.map(reply => reply.status);
   };
-  expect([await actionsOf(), await attempts()]).toEqual([ALL, [201, 201]]);
+  expect([await actionsOf(), await attempts()]).toEqual([ALL_ACTIONS, [201, 201]]);
   expect((await grant(['session.open'])).body.data).toMatchObject([
     { user: { user_id: cashier.user.user_id }, actions: ['session.open'] },
   ]);
@@ -43,10 +43,10 @@ test('what a user may do at a terminal follows the grants there', async () => {
     status: 403,
     body: { message: 'No tienes permiso para realizar esta acción en esta terminal' },
   });
-  expect(await actionsOf(owner)).toEqual(ALL);
+  expect(await actionsOf(owner)).toEqual(ALL_ACTIONS);
 
   const removed = await grant([], { grants: undefined });
-  expect([removed.body.data, await actionsOf()]).toEqual([[], ALL]);
+  expect([removed.body.data, await actionsOf()]).toEqual([[], ALL_ACTIONS]);
 });
 
 test('grants that cannot be stored leave the earlier ones, and those of others are not reached', async () => {
@@ -81,7 +81,7 @@ test('each kind of access has its own actions', async () => {
   expect(funds.body.data.map((fund: { code: string }) => fund.code)).toEqual(['profit']);
 });
 
-/** What the dialog shows: the actions of each person, and those that no box there can change. */
+/** Access as the dialog shows it: the actions of each person, and those that are fixed there. */
 async function accessAt(path: string, terminal: number, people: Person[], asker = owner) {
   const { body } = await asker.get(`${path}/access?terminal_id=${terminal}`);
   const found: { user_id: number; actions: string[]; fixed: string[] }[] = body.data;
@@ -105,10 +105,10 @@ test('the rights of a terminal are what everybody can do there, whoever they are
   ];
   const selling = ['sale.credit.create', 'cart.quantity.decrease'];
   expect(await accessAt(ACCESS, terminal_id, people)).toEqual([
-    [ALL, ALL],
-    [ALL, []],
+    [ALL_ACTIONS, ALL_ACTIONS],
+    [ALL_ACTIONS, []],
     [[], []],
-    [[], ALL],
+    [[], ALL_ACTIONS],
     [selling, ['session.open', 'session.close']],
   ]);
 });
@@ -130,7 +130,7 @@ test('one tick for one person changes nothing else for anybody', async () => {
     const changes = [{ user_id: user.user_id, action, is_allowed }];
     expect((await owner.patch(`${ACCESS}/access`, { terminal_id: other, changes })).status).toBe(200);
   };
-  // Two colleagues press at once, each in a dialog that does not know of the other.
+  // Two simultaneous changes from dialogs that do not show each other's change.
   await Promise.all([choose(ana, 'sale.credit.create', false), choose(ana, 'session.close', false)]);
   await choose(old, 'session.close', true);
   const people = [ana, eva, old];
@@ -138,15 +138,15 @@ test('one tick for one person changes nothing else for anybody', async () => {
     (await accessAt(ACCESS, terminal, people)).map(([actions]) => actions);
   expect(await actions(other)).toEqual([
     ['session.open', 'cart.quantity.decrease'],
-    ALL,
+    ALL_ACTIONS,
     ['session.open', 'session.close'],
   ]);
-  expect(await actions(terminal_id)).toEqual([ALL, ALL, ALL]);
+  expect(await actions(terminal_id)).toEqual([ALL_ACTIONS, ALL_ACTIONS, ALL_ACTIONS]);
 });
 
 const CASH_ACCESS = '/api/pos-cash/operational-cycles';
 
-/** A shop with a terminal at one of its two places, and what its owner does with the people of both. */
+/** A shop with two locations and one terminal, and actions of its owner on the staff of both locations. */
 async function aShopWithTwoPlaces() {
   const shop = await anOpenShop();
   const { owner, terminal_id } = shop;
@@ -175,12 +175,12 @@ test('a revoked right opens no terminal, and one that was opened to a user of an
   await move(ana, elsewhere);
   expect(await reaches(ana)).toBe(false);
   expect(await accessAt(ACCESS, terminal_id, [ana], owner)).toEqual([[[], []]]);
-  // The same holds when all grants are sent back as they are stored.
+  // Saving all grants unchanged does not restore the access.
   const all = `/api/pos-cash/terminals/access-grants?terminal_id=${terminal_id}`;
   const grants = (await owner.get(all)).body.data;
   expect((await owner.put(all, { terminal_id, grants })).status).toBe(200);
   expect(await reaches(ana)).toBe(false);
-  // What was revoked from her is revoked when she comes back.
+  // A revoked action stays revoked after the return to the location.
   await move(ana, location_id);
   expect(await actionsOf(ana, terminal_id)).not.toContain('sale.credit.create');
 
@@ -314,7 +314,7 @@ test('whoever manages people and terminals gets no further by herself than other
   ];
   expect(ends.map(({ body }) => body.message)).toEqual([refusals.place, refusals.place]);
   const staff = (await keeper.get(`${ACCESS}/access?terminal_id=${terminal_id}`)).body.data;
-  expect(staff.find((each: { user_id: number }) => each.user_id === user_id).fixed).toEqual(ALL);
+  expect(staff.find((each: { user_id: number }) => each.user_id === user_id).fixed).toEqual(ALL_ACTIONS);
   expect(await actionsOf(keeper, terminal_id)).toEqual(['session.open']);
   const others = [{ user_id: owner.user.user_id, action: 'session.close', is_allowed: true }];
   expect((await keeper.patch(`${ACCESS}/access`, { terminal_id, changes: others })).status).toBe(200);

@@ -18,7 +18,7 @@ import { anOpenShop } from '../support/shop.ts';
 
 const CASH = '/api/pos-cash';
 
-/** A shop whose people sell with the client's own bills, and know no other sums than those that the screens show. */
+/** Simulated counter: computes bills with the client's own code and pays only the amounts as the screens show them. */
 async function aCounter(seed: number, currency: string) {
   const pick = dice(seed);
   const goods = [3350, 1032.4, 333.33, 12.5, 2.59].map(price => ({ price, stock: 1e6 }));
@@ -26,14 +26,14 @@ async function aCounter(seed: number, currency: string) {
   const { owner, company_id, location_id, terminal_id, client_id, cash, card } = shop;
   await Company.update({ currency }, { company_id });
   let { session_id } = shop;
-  /** What people have handed over since the register was opened. */
-  const drawers = new Map<number, number>();
+  /** Amount received by each payment method since the register was opened. */
+  const receivedByMethod = new Map<number, number>();
   const paid: number[] = [];
 
   const read = (amount: number) =>
     readAmount(formatMoney(amount, currency).replace(/[^\d.,-]/g, '')) ?? Number.NaN;
-  const hand = (method: number, amount: number) =>
-    drawers.set(method, read((drawers.get(method) ?? 0) + amount));
+  const recordPayment = (method: number, amount: number) =>
+    receivedByMethod.set(method, read((receivedByMethod.get(method) ?? 0) + amount));
   const done = async (reply: Promise<Reply>) => {
     const { status, body } = await reply;
     expect({ message: body.message, status }).toMatchObject({ status: status === 201 ? 201 : 200 });
@@ -58,11 +58,11 @@ async function aCounter(seed: number, currency: string) {
     const { method, path, body } = saleRequest(bill, { location_id, terminal_id }, charge);
     const data = await done(owner[method === 'PUT' ? 'put' : 'post'](`/api${path}`, body));
     const { subtotal, discount, tax, total_amount } = data.sale ?? data;
-    // As the receipt prints them.
+    // The receipt prints these amounts, so they must add up exactly.
     expect(roundMoney(subtotal - discount + tax)).toBe(total_amount);
     return data;
   };
-  /** Nobody lacks anything, and nobody gets anything back. */
+  /** Charges an account with the exact amount shown: nothing is missing, and no change is due. */
   const charge = async (tab: PosTab) => {
     const { methods } = await session();
     const bill = billOf(tab, currency);
@@ -78,7 +78,7 @@ async function aCounter(seed: number, currency: string) {
 
   const payWhole = async (tab: PosTab) => {
     const method = pick(cash, card);
-    hand(method, read(billOf(tab, currency).balance));
+    recordPayment(method, read(billOf(tab, currency).balance));
     paid.push(await charge({ ...tab, splitPayments: [newSplitPayment(method)] }));
   };
   const payDivided = async () => {
@@ -86,8 +86,8 @@ async function aCounter(seed: number, currency: string) {
     const bill = billOf(tab, currency);
     const part = read(bill.total / 3);
     const rest = read(read(bill.total) - part);
-    hand(card, part);
-    hand(cash, rest);
+    recordPayment(card, part);
+    recordPayment(cash, rest);
     const splitPayments = [
       newSplitPayment(card, writeAmount(part)),
       newSplitPayment(cash, writeAmount(rest)),
@@ -100,7 +100,7 @@ async function aCounter(seed: number, currency: string) {
     for (const { id } of tab.splitGuests) {
       const { balance = 0 } = guestsOf(tab, currency).find(guest => guest.id === id) ?? {};
       if (balance > 0) tab = editGuest(tab, id, currency, payShare(card, read(balance)));
-      hand(card, read(balance));
+      recordPayment(card, read(balance));
     }
     expect(read(billOf(tab, currency).balance)).toBe(0);
     paid.push(await charge(tab));
@@ -111,7 +111,7 @@ async function aCounter(seed: number, currency: string) {
     await payWhole(anAccount({ restoreMovement: { ...sale, readAt: 1 } as SavedSale }));
   };
 
-  /** Pays what a client owes, or a part of it, for one sale or for all of them. */
+  /** Pays a share of the client's debt, for one sale or for all of them. */
   const payDebts = async (share: number, isForOne = false) => {
     const [first, ...others] = await debts();
     const wanted = [first, ...(isForOne ? [] : others)].filter(Boolean);
@@ -125,21 +125,21 @@ async function aCounter(seed: number, currency: string) {
       amount,
     };
     const { outstanding_amount } = await done(owner.post(`${CASH}/clients/${client_id}/settle`, form));
-    hand(cash, amount);
+    recordPayment(cash, amount);
     expect(read(outstanding_amount)).toBe(read(owed - amount));
   };
-  /** What the closing shows is what was handed over, and whoever counts it has no difference. */
+  /** Closes the register: the amounts shown equal the money received, and counting them gives no difference. */
   const closeRegister = async () => {
     const { methods } = (await session()) as { methods: SessionPaymentMethod[] };
     const counted = methods.map(({ session_method_id, payment_method_id, net_sales_amount }) => {
-      expect(read(net_sales_amount)).toBe(drawers.get(payment_method_id) ?? 0);
+      expect(read(net_sales_amount)).toBe(receivedByMethod.get(payment_method_id) ?? 0);
       return { session_method_id, net_sales_amount, real_amount: read(net_sales_amount) };
     });
     const closed = await done(owner.post(`${CASH}/sessions/${session_id}/close`, { methods: counted }));
     expect(closed.totals.difference_amount).toBe(0);
     expect(closed.methods).toMatchObject(methods.map(() => ({ difference_amount: 0 })));
     session_id = (await done(owner.post(`${CASH}/sessions/open`, { terminal_id }))).session.session_id;
-    drawers.clear();
+    receivedByMethod.clear();
   };
 
   return {
@@ -153,7 +153,7 @@ async function aCounter(seed: number, currency: string) {
       closeRegister,
     ],
     pick,
-    /** Nobody owes a sum that reads as nothing. */
+    /** Requires that no open debt is shown as 0. */
     async checkDebts() {
       for (const { balance } of (await debts()) as Owed[]) expect(read(balance)).toBeGreaterThan(0);
     },
@@ -204,7 +204,7 @@ test('what was paid to the cent is neither a debt nor a difference, and stays as
   expect((await settle(halves.sale_id, 1993.25)).body.data).toMatchObject({ settled: true });
   const lent = await shop.lend(product, 1);
   await settle(lent.sale_id, 3986.6);
-  // Earlier versions went on to wait for what nobody could read.
+  // Earlier versions left a sale pending for a balance that is shown as 0.
   await PosSale.update({ payment_status: 'PENDING', status: 'PENDING' }, { sale_id: lent.sale_id });
   const read = async (path: string) => (await owner.get(path)).body.data;
   expect(await read(`/api/credit-accounts/open/${client_id}`)).toEqual([]);

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { barriersOf } from '../support/browser.ts';
+import { findAccessibilityViolations } from '../support/browser.ts';
 import { aBusyShop } from '../support/busyShop.ts';
-import { aboutEach, aLanguageModel } from '../support/languageModel.ts';
+import { aLanguageModel, sampleAnalyses } from '../support/languageModel.ts';
 import { visit } from '../support/visit.ts';
 
 const model = await aLanguageModel();
@@ -15,10 +15,10 @@ afterEach(() => vi.unstubAllEnvs());
 
 test('the owner finds in each analysis what the model said, in the words of the shop', async () => {
   const shop = await aBusyShop();
-  model.says = aboutEach(shop);
+  model.says = sampleAnalyses(shop);
   const hub = await visit('/ai-reports', { person: shop.owner });
   await hub.getByRole('link', { name: /Pronóstico de la Demanda/ }).waitFor();
-  expect(await barriersOf(hub)).toEqual([]);
+  expect(await findAccessibilityViolations(hub)).toEqual([]);
   const doors = await hub.getByRole('list').last().getByRole('link').all();
   const addresses = await Promise.all(doors.map(async door => (await door.getAttribute('href')) ?? ''));
   const { promise, resolve: answer } = Promise.withResolvers<void>();
@@ -36,7 +36,7 @@ test('the owner finds in each analysis what the model said, in the words of the 
     pages.map(async page => {
       const row = page.getByRole('row').nth(1);
       await row.waitFor();
-      expect(await barriersOf(page)).toEqual([]);
+      expect(await findAccessibilityViolations(page)).toEqual([]);
       return (await row.innerText()).replace(/\s+/g, ' ');
     }),
   );
@@ -54,7 +54,7 @@ test('the owner finds in each analysis what the model said, in the words of the 
 
 test('only a missing or refused key leads to the settings; after any other failure one tries again', async () => {
   const shop = await aBusyShop();
-  model.says = aboutEach(shop);
+  model.says = sampleAnalyses(shop);
   vi.stubEnv('OPENAI_API_KEY', '');
   const page = await visit('/ai-reports/slow-moving-inventory', { person: shop.owner });
   const toSettings = page.getByRole('link', { name: 'Configurar Clave API' });
@@ -65,7 +65,7 @@ test('only a missing or refused key leads to the settings; after any other failu
   model.answers = response => response.writeHead(401).end();
   await page.goto('/ai-reports/demand-forecasting');
   await page.getByText('OpenAI no aceptó la clave API').waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 
   model.answers = response => response.writeHead(503).end();
   await page.reload();

@@ -1,31 +1,30 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { find } from '../support/browser.ts';
+import { searchAndChoose } from '../support/browser.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { cutPower, visit, writtenDown } from '../support/visit.ts';
+import { cutPower, readLocalStorage, visit } from '../support/visit.ts';
 import { aWaiter, type Waiter } from '../support/waiter.ts';
 
-/** How late each answer is, in milliseconds. */
-const LATE = 500;
+const ANSWER_DELAY_MS = 500;
 
-/** Of ten changes that a page sends, one gets lost on the way there, and the answer of another one on the way back. */
-function worsen(page: Page) {
+/** Delays all responses. Of ten requests that change data, one is lost, and the response to another one. */
+function degradeNetwork(page: Page) {
   let sent = 0;
   return page.route('**/api/**', async route => {
     if (route.request().method() === 'GET') return route.continue();
     sent += 1;
     if (sent % 10 === 3) return route.abort();
     const response = await route.fetch();
-    await new Promise(resolve => setTimeout(resolve, LATE));
+    await new Promise(resolve => setTimeout(resolve, ANSWER_DELAY_MS));
     return sent % 10 === 7 ? route.abort() : route.fulfill({ response });
   });
 }
 
-/** Presses until it is done. What was not stored is said, and pressed again. */
-async function insist(confirm: Locator) {
+/** Presses a button until the change is stored and the button disappears. */
+async function pressUntilStored(confirm: Locator) {
   while (await confirm.isVisible()) {
     await confirm.click();
-    // Between the two questions it may go, and nobody waits for it.
+    // The button may disappear between the two checks: the short timeout keeps the second one from waiting for it.
     const isFree = () => confirm.isEnabled({ timeout: 500 }).catch(() => false);
     await expect.poll(async () => !(await confirm.isVisible()) || (await isFree())).toBe(true);
   }
@@ -49,37 +48,37 @@ test('after a day on a bad network the books say what was handed over', async ()
     let drawer = 0;
     for (let guest = 0; guest < guests; guest += 1) {
       await till.order('Agua', 'Pan');
-      // What was not stored is sent again: the money lies there already.
+      // Sales that were not stored are sent again.
       for (let taken = 0; taken === 0; drawer += taken) taken = await till.collect(50_000);
     }
     return drawer;
   };
   const sellAllDay = async (till: Waiter) => {
-    await worsen(till.page);
-    const written = await writtenDown(till.page);
+    await degradeNetwork(till.page);
+    const written = await readLocalStorage(till.page);
     const before = await serve(till, 3);
     await cutPower(till.page, written);
     return before + (await serve(till, 3));
   };
   const collectAllDay = async (page: Page) => {
-    await worsen(page);
+    await degradeNetwork(page);
     for (let payment = 0; payment < 6; payment += 1) {
       await page.getByRole('button', { name: 'Abonar', exact: true }).first().click();
       await page.getByLabel('Valor del abono').fill('3.000');
-      await insist(page.getByRole('dialog').locator('button[type=submit]'));
+      await pressUntilStored(page.getByRole('dialog').locator('button[type=submit]'));
     }
     return 18_000;
   };
-  /** Three guests bring their cheese back, more of it arrives, and it gets another price each time. */
+  /** Three times: cancels a sale of cheese, adds 5 to its stock and changes its price. */
   const keepOrder = async (page: Page) => {
-    await worsen(page);
+    await degradeNetwork(page);
     const store = page.getByRole('dialog').locator('button[type=submit]');
     for (const [round, invoice] of cheeses.entries()) {
       await page.goto('/pos-orders');
       await page.getByLabel('Buscar').fill(invoice);
       const sale = page.getByRole('row', { name: invoice });
       await sale.getByRole('button', { name: 'Anular venta' }).click();
-      await insist(page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }));
+      await pressUntilStored(page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }));
       await page
         .getByRole('dialog')
         .getByText(/Hay que devolver \$\s9\.000/)
@@ -88,15 +87,15 @@ test('after a day on a bad network the books say what was handed over', async ()
       await page.goto('/stock-movements');
       await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
       await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
-      await find(page, 'Producto *', 'Queso');
+      await searchAndChoose(page, 'Producto *', 'Queso');
       await page.getByLabel('Ubicación *').selectOption(`${location_id}`);
       await page.getByLabel('Cantidad *').fill('5');
-      await insist(store);
+      await pressUntilStored(store);
 
       await page.goto('/products');
       await page.getByRole('row', { name: /Queso/ }).getByRole('button', { name: 'Editar' }).click();
       await page.getByLabel('Precio de venta').fill(`9.${round + 1}00`);
-      await insist(store);
+      await pressUntilStored(store);
     }
   };
 
@@ -123,7 +122,7 @@ test('after a day on a bad network the books say what was handed over', async ()
   const closing = page.getByRole('dialog');
   const totals = closing.getByRole('row', { name: 'Totales' });
   await expect.poll(() => totals.innerText()).not.toMatch(/falta|sobra/);
-  await insist(closing.getByRole('button', { name: 'Cerrar caja' }));
+  await pressUntilStored(closing.getByRole('button', { name: 'Cerrar caja' }));
   await page.getByText('La caja está cerrada').waitFor();
 
   const closed = (await owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
-import { barriersOf } from '../support/browser.ts';
-import { prepare } from '../support/invoicing.ts';
+import { findAccessibilityViolations } from '../support/browser.ts';
+import { setUpInvoicing } from '../support/invoicing.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -14,7 +14,7 @@ test.each([
 ])('whoever cancels a sale whose invoice is $status reads what becomes due', async ({ status, notice }) => {
   process.env.DIAN_STAND_IN = '1';
   const { owner, products, sell } = await anOpenShop();
-  await prepare(owner);
+  await setUpInvoicing(owner);
   const { sale_id } = (await sell(products[0] ?? 0, 1)).body.data.sale;
   const { data } = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, {})).body;
   await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
@@ -25,11 +25,11 @@ test.each([
   await page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }).click();
   const dialog = page.getByRole('dialog', { name: 'Venta cancelada' });
   await dialog.getByText(`La factura SETP990000000 ${notice}`).waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await dialog.getByRole('button', { name: 'Cerrar' }).last().click();
   await dialog.waitFor({ state: 'hidden' });
 
-  // Accepted later, it says so where the invoices are.
+  // The list of invoices shows the missing credit note, also if the invoice is accepted later.
   await page.goto('/organization-settings');
   await page.getByRole('tab', { name: 'Facturación' }).click();
   if (status === 'PENDING') {

@@ -4,7 +4,7 @@ import { Category } from '../../server/model/catalog/category.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
-import { find, linesOfWord } from '../support/browser.ts';
+import { linesOfWord, searchAndChoose } from '../support/browser.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -34,7 +34,7 @@ test('a product keeps its category and a unit that was switched off, whoever pas
   await page.getByRole('button', { name: 'Eliminar' }).click();
   await page.getByRole('alertdialog').getByText('1 producto queda sin categoría.').waitFor();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Eliminar' }).click();
-  // The row has gone, and the button that had the focus with it.
+  // The focused button was removed with its row, so the heading gets the focus.
   await page.locator('h1:focus').waitFor();
 });
 
@@ -51,8 +51,8 @@ test('a list stays where it is when a product far down is deleted', async () => 
   expect([place > 1000, await page.evaluate(() => scrollY)]).toEqual([true, place]);
 });
 
-/** What a camera writes down when somebody holds the phone upright. */
-const UPRIGHT = Buffer.from(
+/** EXIF header of a photo taken in portrait orientation: the image has to be rotated. */
+const EXIF_PORTRAIT = Buffer.from(
   'ffe1002245786966' + '00004d4d002a00000008000101120003000000010006000000000000',
   'hex',
 );
@@ -64,7 +64,7 @@ test('a large picture is stored small, upright and as it looks', async () => {
     const picture = await page.evaluate(type => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 640 });
       const context = canvas.getContext('2d') as CanvasRenderingContext2D;
-      // Half of it has no colour; what has any differs from point to point, so that it takes much room.
+      // One part is random noise, so that the file is large. The rest is transparent.
       const points = context.createImageData(640, 320);
       points.data.forEach((_, index, all) => {
         all[index] = index % 4 === 3 ? 255 : Math.random() * 256;
@@ -87,7 +87,7 @@ test('a large picture is stored small, upright and as it looks', async () => {
     expect(stored.size).toBeLessThan(buffer.length / 2);
     return [stored.type, ...stored.sides];
   };
-  expect(await store('image/jpeg', UPRIGHT)).toEqual(['image/jpeg', 320, 640]);
+  expect(await store('image/jpeg', EXIF_PORTRAIT)).toEqual(['image/jpeg', 320, 640]);
   expect(await store('image/png')).toEqual(['image/png', 640, 320]);
 });
 
@@ -108,8 +108,8 @@ test('two people change a product at once, and each keeps what the other one wro
   });
 });
 
-/** A busy browser tells what came into sight together with what was before, the newest last. */
-function tellLate() {
+/** Simulates a busy browser, whose IntersectionObserver reports several entries at once, the newest last. */
+function delayIntersections() {
   window.IntersectionObserver = class extends IntersectionObserver {
     constructor(tell: IntersectionObserverCallback, options?: IntersectionObserverInit) {
       const before = { isIntersecting: false } as IntersectionObserverEntry;
@@ -122,7 +122,7 @@ test('a list of all products goes on for as long as somebody scrolls', async () 
   const { owner, company_id } = await aShop();
   const names = Array.from({ length: 120 }, (_, index) => `Producto ${index + 1}`);
   await Product.createMany(names.map(name => ({ company_id, name })));
-  const page = await visit('/products', { person: owner, shell: tellLate });
+  const page = await visit('/products', { person: owner, shell: delayIntersections });
   const pages: string[] = [];
   page.on('request', request => {
     if (/products\?.*limit=100&/.test(request.url())) pages.push(request.url());
@@ -148,7 +148,7 @@ test('a movement whose answer is lost is stored, and the next one beside it', as
   const arrive = async (quantity: string) => {
     await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
     await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
-    await find(page, 'Producto *', 'Arroz');
+    await searchAndChoose(page, 'Producto *', 'Arroz');
     await page.getByLabel('Ubicación *').selectOption(`${location_id}`);
     await page.getByLabel('Cantidad *').fill(quantity);
     await dialog.getByRole('button', { name: 'Añadir Movimiento' }).click();
@@ -167,7 +167,7 @@ test('goods do not arrive with half an expiry date, and a whole one is shown how
   const page = await visit('/stock-movements', { person: owner });
   await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
   await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
-  await find(page, 'Producto *', 'Arroz');
+  await searchAndChoose(page, 'Producto *', 'Arroz');
   await page.getByLabel('Ubicación *').selectOption(`${location_id}`);
   await page.getByLabel('Cantidad *').fill('2,5');
   const store = () => page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();
@@ -213,7 +213,7 @@ test('a product is first sold by its own unit, and what is larger costs more unt
     { name: 'Bulto', equivalence_units: 125, sale_price: 170_000 },
   ]);
 
-  // The price of the product is that of its pound, and whoever raises it reads what else it costs.
+  // The product's price is that of its default presentation. The form lists the presentations that keep their prices.
   await page.getByRole('button', { name: 'Editar' }).click();
   await page.getByText(/conservan su precio: Arroba \(\$\s37\.500\), Bulto \(\$\s170\.000\)$/).waitFor();
   await page.getByLabel('Precio de venta').fill('1.800');
@@ -229,7 +229,7 @@ test('a price that was worked out brings the cost along that it was made of', as
   await page.getByRole('button', { name: 'Añadir Producto' }).first().click();
   await page.getByLabel('Nombre del producto *').fill('Panela');
   await page.getByRole('button', { name: 'Abrir calculadora de porcentaje' }).click();
-  // The first one was a slip of the finger.
+  // The first cost is a typing error, which the second one corrects.
   for (const cost of ['300', '3.000']) {
     await page.getByLabel('Costo base').fill(cost);
     await page.getByRole('button', { name: 'Usar como precio de venta' }).click();

@@ -51,7 +51,7 @@ test.each([
   await page.getByText(change.told).first().waitFor();
 });
 
-/** The counter as somebody sees it who may not lower a quantity. */
+/** Opens the counter as a cashier without the permission to reduce quantities. */
 async function visitAsCashier({ owner, terminal_id }: OpenShop) {
   const cashier = await aColleague(owner, 'cashier');
   const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
@@ -77,7 +77,7 @@ test('who may not lower a quantity cannot do it by any road', async () => {
   await press(page, 'Cerrar mesa');
   await page.getByText('No se puede cerrar la mesa').first().waitFor();
 
-  // Nor in the moment before the page knows who is there.
+  // The same applies while the permissions are still loading.
   await page.route('**/access/current*', () => {});
   await page.reload();
   page.on('dialog', dialog => dialog.accept());
@@ -116,7 +116,7 @@ test('who may not lower a quantity still pours less than a litre', async () => {
   const measured = page.getByLabel('Cantidad medida');
   await measured.fill('750');
   await measured.press('Enter');
-  // There are not so many litres, and what was typed is still there.
+  // 750 litres exceed the stock, so the dialog stays open with the typed text.
   await page.getByLabel('Unidad').selectOption('ml');
   await measured.press('Enter');
   await measured.waitFor({ state: 'detached' });
@@ -141,6 +141,6 @@ test('who may only sell is not asked to open a register, and sells once somebody
   await press(page, /^Cobrar pedido/);
   await press(page, /^Fiar \$/);
   await page.getByLabel('Cliente para fiado').waitFor();
-  // Nor is anything else offered that the server would refuse.
+  // Other actions that the server would refuse are not offered either.
   expect(await page.getByRole('button', { name: 'Nuevo' }).count()).toBe(0);
 });

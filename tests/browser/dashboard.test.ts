@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { barriersOf } from '../support/browser.ts';
+import { findAccessibilityViolations } from '../support/browser.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -30,16 +30,16 @@ test('the owner sees in the evening how the day, yesterday, the month and a sing
   await cardOf(page, 'Ventas del dia').getByText('$ 5.000').waitFor();
   await cardOf(page, 'Turno seleccionado').getByText(`Sesion #${session_id}`).waitFor();
   await cardOf(page, 'Metodos de pago').getByText(`Turno #${session_id} · Lidera Efectivo`).waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 
-  // The column of a day leads there like its heading.
+  // A press on the column of a day selects that day, like its heading.
   await page
     .locator('.track > .day')
     .nth(1)
     .click({ position: { x: 4, y: 4 } });
   await expect.poll(() => page.getByLabel('Fecha puntual').inputValue()).toBe(dayBefore);
 
-  // The register that somebody forgot to close is still open, whichever day is shown.
+  // Open registers are shown on every day, not only on the day of their opening.
   await page.getByLabel('Fecha puntual').fill(yesterday);
   await cardOf(page, 'Ventas del dia').getByText('$ 0').waitFor();
   await cardOf(page, 'Cajas abiertas').getByText('1', { exact: true }).waitFor();

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { barriersOf } from '../support/browser.ts';
+import { findAccessibilityViolations } from '../support/browser.ts';
 import { servePhoneClient } from '../support/phoneClient.ts';
 import { anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { fill, fillRegistration, fillSignIn, press, visit } from '../support/visit.ts';
 
-/** A phone that works with the server of another device. */
+/** Simulates the phone app, connected to the server of another device. */
 function joinedPhone() {
   if (!sessionStorage.getItem('seen')) {
     localStorage.setItem('lumidora:workspaceServerBaseUrl', 'http://other.example:3005');
@@ -50,7 +50,7 @@ test('a new phone starts its own server', async () => {
   await page.waitForFunction(() => 'started' in window && window.started === 'main.js');
 });
 
-/** What the desktop shell was asked to do, and what it tells. */
+/** Mock of the desktop shell: recorded calls, and functions that send its events. */
 interface Desktop {
   installed: string[];
   tellProgress: (progress: object) => void;
@@ -62,7 +62,7 @@ function desktopShell() {
   Object.assign(window, { shell });
   window.lumidoraDesktop = {
     update: {
-      // The app ends with the installation, before there is an answer.
+      // Never resolves, because the installation ends the app.
       downloadAndInstall({ downloadUrl }) {
         shell.installed.push(downloadUrl);
         return new Promise(() => {});
@@ -86,7 +86,7 @@ test('the desktop shell gives each counter a window, and installs no update from
   const page = await visit('/clients', { person: owner, shell: desktopShell });
   const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Vender')]);
   await counter.getByRole('button', { name: /Arroz/ }).waitFor();
-  // A page behind another window is slowed down.
+  // Browsers throttle a page behind another window.
   await counter.close();
   expect(new URL(page.url()).pathname).toBe('/clients');
 
@@ -122,7 +122,7 @@ test('the desktop shell gives each counter a window, and installs no update from
   await page.getByText('5.0 MB de 12 MB').waitFor();
 });
 
-/** A window that the shell draws without a bar. */
+/** Simulates a desktop window without a title bar, whose buttons the page has to show. */
 function framelessWindow() {
   const asked: string[] = [];
   let tellWindow = (_state: { isMaximized: boolean }) => {};
@@ -152,7 +152,7 @@ test('the desktop window has its menu and its buttons on every screen, and above
   const page = await visit('/clients', { person: owner, shell: framelessWindow, bypassCSP: true });
   await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
   await press(page, 'Abrir menu del portal');
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await page.getByRole('menuitem', { name: 'Ubicaciones' }).click();
   await page.getByRole('heading', { name: 'Gestión de Ubicaciones' }).waitFor();
   await press(page, 'Maximizar ventana');
@@ -163,13 +163,13 @@ test('the desktop window has its menu and its buttons on every screen, and above
 
   await page.getByRole('button', { name: 'Añadir Cliente' }).first().click();
   await fill(page, 'Nombre del Cliente *', 'Doña Rosa');
-  // What lies behind a dialog has no role for the time.
+  // Found by label: behind a modal dialog, elements are not in the accessibility tree.
   await page.getByLabel('Minimizar ventana').click();
   expect(await page.evaluate(() => (window as unknown as { asked: string[] }).asked)).toEqual(['minimize']);
   expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('Doña Rosa');
   await press(page, 'Cancelar');
 
-  // The sign is there for less than a second, which a busy machine may miss.
+  // The reload indicator is visible for less than a second. Polling could miss it on a busy machine.
   await page.addInitScript(() => {
     const look = () =>
       document.querySelector('.window-reload') && Object.assign(window, { hasToldReload: true });

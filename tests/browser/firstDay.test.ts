@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { barriersOf, find, openServer } from '../support/browser.ts';
+import { findAccessibilityViolations, openServer, searchAndChoose } from '../support/browser.ts';
 import { fillRegistration, fillSignIn, visit } from '../support/visit.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
@@ -11,7 +11,7 @@ async function register(page: Page) {
   await press(page, 'Iniciar sesión');
   await press(page, 'Crear empresa');
   const account = await fillRegistration(page, 'Tienda La Esquina');
-  // The address changes before the form does.
+  // The URL changes before the form does.
   await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
   await fillSignIn(page, account);
   await page.getByRole('heading', { name: 'Panel de Control' }).waitFor();
@@ -23,7 +23,7 @@ async function openMenuEntry(page: Page, name: string) {
   await page.getByRole('link', { name, exact: true }).click();
 }
 
-async function furnish(page: Page) {
+async function setUpShop(page: Page) {
   await openMenuEntry(page, 'Métodos de Pago');
   await press(page, 'Añadir Método de Pago');
   await fill(page, 'Nombre', 'Efectivo');
@@ -52,17 +52,17 @@ async function furnish(page: Page) {
   await openMenuEntry(page, 'Movimiento de Stock');
   await press(page, 'Añadir Movimiento');
   await page.getByLabel('Tipo *').selectOption({ label: 'Stock Inicial' });
-  await find(page, 'Producto *', 'Arroz blanco 1 kg');
+  await searchAndChoose(page, 'Producto *', 'Arroz blanco 1 kg');
   await page.getByLabel('Ubicación *').selectOption({ label: 'Mostrador' });
   await fill(page, 'Cantidad *', '20');
   await press(page, 'Añadir Movimiento');
   await page.getByText('+20').waitFor();
 }
 
-/** Everybody can use what is on the screen, and it fits the window. */
-async function expectRoomForAll(page: Page) {
-  // The code of a screen may still be on its way.
-  await expect.poll(() => barriersOf(page)).toEqual([]);
+/** Expects a page without accessibility violations and without horizontal scrolling. */
+async function expectUsablePage(page: Page) {
+  // The code of the screen may still be loading.
+  await expect.poll(() => findAccessibilityViolations(page)).toEqual([]);
   const { width } = page.viewportSize() ?? {};
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
 }
@@ -78,19 +78,19 @@ async function openRegister(page: Page) {
 }
 
 test('a new shop registers, sells its first rice and counts its drawer', async () => {
-  // The page allows no scripts but its own; those that look for barriers are ours.
+  // The content security policy would block the script that checks accessibility.
   const device = { viewport: { width: 1280, height: 800 }, bypassCSP: true };
   const page = await visit('/', { baseURL: `http://127.0.0.1:${await openServer()}`, ...device });
   await register(page);
-  await furnish(page);
+  await setUpShop(page);
   const counter = await openRegister(page);
-  // Whoever is signed in sells, whatever the address says.
+  // The sale belongs to the signed-in user, not to the one in the URL.
   await counter.goto(`${counter.url()}&userId=999`);
 
   const rice = counter.getByRole('button', { name: /^Arroz blanco/ });
   await rice.click();
   await rice.click();
-  await expectRoomForAll(counter);
+  await expectUsablePage(counter);
   await press(counter, 'Cobrar pedido $ 9.200');
   await counter
     .getByRole('dialog')
@@ -104,13 +104,13 @@ test('a new shop registers, sells its first rice and counts its drawer', async (
     .click();
   const receipt = counter.getByRole('article');
   await receipt.waitFor();
-  await expectRoomForAll(counter);
+  await expectUsablePage(counter);
   expect(await receipt.textContent()).toMatch(/Cajero: Rosa Díaz.*Arroz blanco 1 kg2.*TOTAL:9\.200/);
   await press(counter, 'Cerrar');
 
   await press(counter, 'Cerrar caja');
   await counter.getByRole('row', { name: /Totales \$\s50\.000 \$\s9\.200 \$\s9\.200 \$\s0/ }).waitFor();
-  // With keys: the count takes the place of the amount that stood there.
+  // Typing into the focused field replaces its amount.
   await counter.getByLabel('Caja principal · Efectivo · Valor que tiene').focus();
   await counter.keyboard.type('9.100');
   await counter.getByRole('row', { name: /Totales .* falta \$\s100/ }).waitFor();
@@ -125,6 +125,6 @@ test('a new shop registers, sells its first rice and counts its drawer', async (
   ]) {
     await openMenuEntry(page, entry);
     await page.getByRole('heading', { level: 1 }).waitFor();
-    await expectRoomForAll(page);
+    await expectUsablePage(page);
   }
 });

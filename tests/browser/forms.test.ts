@@ -4,7 +4,7 @@ import { Role } from '../../server/model/access/role.ts';
 import { SETUP } from '../support/invoicing.ts';
 import { aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-import { comeBack, readOn } from '../support/waiter.ts';
+import { pauseBetweenPresses, returnToWindow } from '../support/waiter.ts';
 
 const { owner, company_id, location_id, cash, card, products } = await aShop();
 await Role.create({ name: 'ayudante', company_id });
@@ -101,7 +101,7 @@ test.each([
   if (screen !== '/organization-settings') await page.getByRole('button', { name: 'Editar' }).first().click();
   await work(page);
   await owner.put(path, meanwhile);
-  await comeBack(page);
+  await returnToWindow(page);
   const [field = '', value] = shown;
   await expect.poll(() => page.getByLabel(field, { exact: true }).inputValue()).toBe(value);
   await page.route(`**${path}`, route =>
@@ -113,7 +113,7 @@ test.each([
   await button.click();
   await page.getByText('Hoy no').waitFor();
   await page.unroute(`**${path}`);
-  await readOn(page);
+  await pauseBetweenPresses(page);
   await button.click();
   await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
 });
@@ -206,7 +206,7 @@ test('whoever types a price or a date types it to its end, though a colleague ch
   const page = await visit('/quotations', { person: owner });
   const change = async (quantity: number) => {
     await owner.put(QUOTATION, { items: [offer, { ...offer, quantity }] });
-    await comeBack(page);
+    await returnToWindow(page);
     await expect.poll(() => page.getByLabel('Línea 2 · Cantidad').inputValue()).toBe(`${quantity}`);
   };
   await press(page, 'Editar');

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { aBar, atCounter, besideOf, moment, readBooks, reopen } from '../support/bar.ts';
+import { aBar, barTest, openCounter, openSecondWindow, readBooks, reopenSale } from '../support/bar.ts';
 import { aColleague } from '../support/server.ts';
 import type { Waiter } from '../support/waiter.ts';
 
@@ -15,7 +15,7 @@ async function cancelNewest({ page }: Waiter) {
   return newest;
 }
 
-moment('a night with twelve tables leaves in the books what was drunk and what was collected', async () => {
+barTest('a night with twelve tables leaves in the books what was drunk and what was collected', async () => {
   const shop = await aBar();
   const { owner, terminal_id, session_id } = shop;
   const [carla, tomas] = [await aColleague(owner, 'cashier'), await aColleague(owner, 'cashier')];
@@ -29,14 +29,14 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
     });
   await letTomas('cart.quantity.decrease');
   const [bar, phone, tablet] = await Promise.all([
-    atCounter(shop, owner),
-    atCounter(shop, carla, PHONE),
-    atCounter(shop, tomas, TABLET),
+    openCounter(shop, owner),
+    openCounter(shop, carla, PHONE),
+    openCounter(shop, tomas, TABLET),
   ]);
-  /** The cash that was taken since the register was opened, counted by hand. */
+  /** Expected cash since the register was opened. */
   let drawer = 0;
 
-  // Twelve tables order, six of them at the bar in two windows.
+  // Twelve tables order, six of them in two windows of the bar's device.
   const serve = async (waiter: Waiter, tables: number, isFirst = true) => {
     for (let table = 0; table < tables; table += 1) {
       if (table > 0 || !isFirst) await waiter.press('Crear mesa');
@@ -44,10 +44,10 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
     }
   };
   await Promise.all([serve(bar, 3), serve(phone, 3), serve(tablet, 3)]);
-  const desk = await besideOf(bar);
+  const desk = await openSecondWindow(bar);
   await serve(desk, 3, false);
 
-  // The phone is out of reach while a guest pays with a large note.
+  // The phone is offline while a guest pays with a large note.
   await phone.page.context().setOffline(true);
   await phone.order('Pan');
   const taken = phone.collect(50_000);
@@ -58,7 +58,7 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   drawer += 50_000 - (await phone.readChange());
 
   // Two friends share their beer, and each pays a half.
-  await bar.turnTo('Mesa 1');
+  await bar.openTable('Mesa 1');
   await bar.share(2);
   for (const friend of [0, 1]) {
     await bar.button('Cobrar').nth(friend).click();
@@ -70,19 +70,19 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   drawer += await bar.collect();
 
   // A beer comes back after it was paid.
-  await desk.turnTo('Mesa 4');
+  await desk.openTable('Mesa 4');
   await desk.order('Cerveza');
   const paid = await desk.collect();
   await desk.page.goto('/pos-orders');
   const sale = await cancelNewest(desk);
   await sale.getByRole('button', { name: 'Restaurar en POS' }).click();
-  // Until it is in front, another table is.
+  // Another table is shown until the restored sale has opened.
   await desk.button(/^Cobrar pedido \$\s43\.000/).waitFor();
   await desk.press('Disminuir cantidad');
   expect(await desk.collect()).toBe(paid - 20_000);
   drawer += paid - 20_000;
 
-  // Doña Rosa drinks on credit, and brings a part of the money.
+  // Doña Rosa buys on credit, and pays a part.
   await tablet.charge.click();
   await tablet.press(/^Fiar \$/);
   await tablet.page.getByLabel('Cliente para fiado').selectOption({ label: 'Doña Rosa' });
@@ -95,13 +95,13 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   await desk.page.getByText('Abono registrado').waitFor();
   drawer += 10_000;
 
-  // Tomás loses the right to lower quantities, and sells on.
+  // Tomás loses the permission to reduce quantities, and continues to sell.
   await letTomas();
-  await tablet.look();
+  await tablet.returnToWindow();
   await expect.poll(() => tablet.button('Disminuir cantidad').first().isDisabled()).toBe(true);
   drawer += await tablet.collect();
 
-  // At midnight the register is counted, while guests still sit at seven tables.
+  // At midnight the register is closed, while seven tables are still open.
   await bar.press('Cerrar caja');
   await bar.page.getByLabel('Cajón · Efectivo · Valor que tiene').fill(`${drawer}`);
   const dialog = bar.page.getByRole('dialog');
@@ -114,8 +114,8 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   await phone.page.getByRole('dialog').getByRole('button', { name: 'Abrir caja' }).click();
   await phone.page.getByText('La caja está cerrada').waitFor({ state: 'detached' });
 
-  // Everybody pays and goes home.
-  await Promise.all([bar.look(), tablet.look()]);
+  // All open tables pay.
+  await Promise.all([bar.returnToWindow(), tablet.returnToWindow()]);
   const late = (await phone.collectAll()) + (await tablet.collectAll()) + (await bar.collectAll());
 
   const { data: opened } = (await owner.get(`/api/pos-cash/sessions/open?terminal_id=${terminal_id}`)).body;
@@ -128,9 +128,9 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   expect(debts).toMatchObject({ balance: 13_000, clients: 1 });
 });
 
-moment('a cancelled sale opens whole, whatever was added to it before', async () => {
+barTest('a cancelled sale opens whole, whatever was added to it before', async () => {
   const shop = await aBar();
-  const bar = await atCounter(shop, shop.owner);
+  const bar = await openCounter(shop, shop.owner);
   await bar.order('Agua', 'Agua');
   await bar.collect();
   await bar.page.goto('/pos-orders');
@@ -145,15 +145,15 @@ moment('a cancelled sale opens whole, whatever was added to it before', async ()
   expect(await readBooks(shop)).toEqual({ goods: { Agua: 2, Pan: 1 }, money: 8000 });
 });
 
-moment('what a colleague has charged for a sale is not given back by whoever has it open, too', async () => {
+barTest('what a colleague has charged for a sale is not given back by whoever has it open, too', async () => {
   const shop = await aBar();
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
-  const bar = await reopen(sale_id, shop.owner);
-  const tablet = await reopen(sale_id, shop.owner);
+  const bar = await reopenSale(sale_id, shop.owner);
+  const tablet = await reopenSale(sale_id, shop.owner);
   await bar.order('Cerveza');
   await tablet.order('Pan');
   expect(await bar.collect()).toBe(20_000);
-  // It may be refused once, by which the tablet learns of the beer.
+  // The first attempt may be refused, because the tablet does not know about the beer yet.
   const first = await tablet.collect();
   expect(await tablet.charge.innerText()).not.toMatch('Devolver');
   expect(first + (await tablet.collectAll())).toBe(2000);

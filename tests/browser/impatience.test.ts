@@ -2,9 +2,9 @@ import type { BrowserContext, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { dice } from '../support/dice.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { cutPower, visit, writtenDown } from '../support/visit.ts';
+import { cutPower, readLocalStorage, visit } from '../support/visit.ts';
 
-/** A longer evening, or another one, is played by hand. */
+/** Set these variables for a longer run or another random sequence. */
 const SEED = Number(process.env.SEED ?? 11);
 const ROUNDS = Number(process.env.ROUNDS ?? 4);
 
@@ -23,43 +23,43 @@ test(
     const { owner, products, terminal_id } = shop;
     const { sale_id } = await shop.lend(products[0] ?? 0, 1);
 
-    /** How often each deed is stored, as far as a screen has said it. */
-    const told = new Map<string, number>();
+    /** How often each sale or payment was stored, according to the screens: 0 or 1. */
+    const reported = new Map<string, number>();
     const log: string[] = [];
-    const tell = (deed: string, times: number, how: string) => {
+    const report = (deed: string, times: number, how: string) => {
       log.push(`${deed} ${times} ${how}`);
-      told.set(deed, times);
+      reported.set(deed, times);
     };
 
     const disturb = async (route: Route) => {
       if (route.request().method() === 'GET') return route.continue();
       const isQuestion = route.request().url().includes('/sent-sales/');
-      const fate = isQuestion
+      const outcome = isQuestion
         ? pick('lost', 'lost', 'answer lost', 'arrives', 'late')
         : pick('arrives', 'late', 'lost', 'lost', 'answer lost', 'answer lost', 'twice');
-      if (fate === 'lost') return route.abort();
-      if (fate === 'late') await pause(pick(100, 400));
-      if (fate === 'twice') await route.fetch();
+      if (outcome === 'lost') return route.abort();
+      if (outcome === 'late') await pause(pick(100, 400));
+      if (outcome === 'twice') await route.fetch();
       const response = await route.fetch();
       await pause(pick(0, 100));
-      return fate === 'answer lost' ? route.abort() : route.fulfill({ response });
+      return outcome === 'answer lost' ? route.abort() : route.fulfill({ response });
     };
 
     let page = await visit('/health', { person: owner });
     const device: BrowserContext = page.context();
     device.setDefaultTimeout(15_000);
-    // Most shops have no https.
+    // Simulates plain HTTP, where browsers have no Web Locks. Most shops use it.
     await device.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
-    // The network comes and goes, and the client asks each time.
+    // Simulates an unstable network: the client sends pending requests on each "online" event.
     await device.addInitScript(() => setInterval(() => window.dispatchEvent(new Event('online')), 300));
-    // Before the first start nothing was ever copied, as right after an update.
-    let written = await writtenDown(page);
+    // State before the first start, when there is no durable copy yet, as right after an update.
+    let written = await readLocalStorage(page);
     const isBad = { now: true };
     await device.route('**/api/**', route =>
       (isBad.now ? disturb(route) : route.continue()).catch(() => undefined),
     );
 
-    /** Presses what the notice offers, twice, and believes what it says. */
+    /** Double-clicks the buttons of the outbox notices, and records the outcome that they show. */
     const readNotices = async (from: Page) => {
       for (let read = 0; read < 4; read += 1) {
         const notice = from
@@ -68,7 +68,7 @@ test(
           .first();
         if (!(await notice.isVisible())) return;
         const text = await notice.innerText();
-        // What nobody can decide here, or not yet, stands before it.
+        // Skips notices without a decision for this user.
         if (!/Entendido|Descartar/.test(text)) {
           await notice.getByRole('button', { name: 'Ver el siguiente aviso' }).click({ timeout: 1000 });
           continue;
@@ -78,8 +78,8 @@ test(
           ? pick('Enviar de nuevo', 'Enviar de nuevo', 'Descartar')
           : 'Entendido';
         await notice.getByRole('button', { name: choice }).dblclick({ timeout: 1000 });
-        if (choice === 'Entendido') tell(deed, 1, text);
-        if (choice === 'Descartar') tell(deed, 0, text);
+        if (choice === 'Entendido') report(deed, 1, text);
+        if (choice === 'Descartar') report(deed, 0, text);
       }
     };
 
@@ -93,7 +93,7 @@ test(
       const confirm = dialog.locator('button[type=submit]');
       await confirm.dblclick();
       for (;;) {
-        // All at the same moment.
+        // Reads everything in one step, so that the parts belong to the same state.
         const state = await at.evaluate(() => {
           const dialog = document.querySelector('[role=dialog]');
           const isFree = (name: string) =>
@@ -104,30 +104,30 @@ test(
           if (isFree('[type=submit]')) return 'not stored';
           return isFree('[type=button]') ? 'unknown' : 'sending';
         });
-        if (state === 'stored') return tell(deed, 1, 'the dialog has closed');
+        if (state === 'stored') return report(deed, 1, 'the dialog has closed');
         if (state === 'not stored') {
-          tell(deed, 0, 'the dialog says so');
+          report(deed, 0, 'the dialog says so');
           if (pick(true, false, false)) return at.keyboard.press('Escape');
-          told.delete(deed);
+          reported.delete(deed);
           await confirm.dblclick();
         }
         if (state === 'unknown' && pick(true, false)) {
-          told.delete(deed);
-          // It may have been stored at the same moment.
+          reported.delete(deed);
+          // The payment may still be stored, so its outcome stays open.
           return at.keyboard.press('Escape');
         }
         await pause(50);
       }
     };
 
-    /** Puts a dish on the table, and presses whatever leads on until there is a receipt for it. */
-    const sell = async (at: Page, round: number, patience = 200) => {
+    /** Orders a dish, and presses the next button until its receipt is shown. */
+    const sell = async (at: Page, round: number, maxTries = 200) => {
       const dish = menu[round] ?? '';
       const tile = at
         .getByRole('region', { name: 'Productos' })
         .getByRole('button', { name: dish, disabled: false });
       let isOrdered = false;
-      for (let tries = 0; tries < patience; tries += 1) {
+      for (let tries = 0; tries < maxTries; tries += 1) {
         await pause(50);
         const receipt = await at.evaluate(() => {
           const receipt = document.querySelector('[role=dialog] article');
@@ -141,15 +141,15 @@ test(
           return '';
         });
         if (receipt) {
-          for (const name of menu) if (receipt.includes(name)) tell(name, 1, 'receipt');
+          for (const name of menu) if (receipt.includes(name)) report(name, 1, 'receipt');
           await at.keyboard.press('Escape');
           if (receipt.includes(dish)) return;
         }
-        // It may have been pressed right before a power cut.
+        // The dish may already be in the order from before a power cut.
         isOrdered ||= await at.locator('.cart').getByText(dish).first().isVisible();
-        // What stands there from before comes first.
+        // Orders from before are charged first.
         if (!isOrdered && (await tile.isVisible())) {
-          // The other window is in front, and a browser draws nothing behind it that a mouse could press.
+          // Dispatched as an event: browsers do not render a page behind another window, so a mouse click would wait.
           const pressing = tile.dispatchEvent('click', {}, { timeout: 1000 });
           isOrdered = await pressing.then(
             () => true,
@@ -185,14 +185,14 @@ test(
       }
       await deeds;
       await readNotices(office).catch(ignore);
-      if (pick(true, false)) written = await writtenDown(counter);
+      if (pick(true, false)) written = await readLocalStorage(counter);
     }
 
-    // The line is good again, and somebody tidies up.
+    // The network is stable again, and all pending requests are settled.
     isBad.now = false;
     await office.reload();
     await sell(counter, ROUNDS, 2000);
-    expect(told.get(menu[ROUNDS] ?? ''), log.join('\n')).toBe(1);
+    expect(reported.get(menu[ROUNDS] ?? ''), log.join('\n')).toBe(1);
     const unread = async () => {
       await readNotices(office);
       const left = await office.evaluate(() =>
@@ -212,7 +212,7 @@ test(
     for (const { amount } of payments) add(`Abono de ${amount / 1000}.000`, 1);
     for (const { saleItems } of sales)
       for (const { product, quantity } of saleItems) add(product.name, quantity);
-    const asTold = [...told].map(([deed, times]) => [deed, times]);
+    const asTold = [...reported].map(([deed, times]) => [deed, times]);
     expect(
       asTold.map(([deed]) => [deed, stored.get(`${deed}`) ?? 0]),
       log.join('\n'),

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aBillingService, says } from '../support/billingService.ts';
-import { barriersOf } from '../support/browser.ts';
+import { findAccessibilityViolations } from '../support/browser.ts';
 import { certificate, password } from '../support/certificate.ts';
-import { create, prepare, SETUP } from '../support/invoicing.ts';
+import { createDocument, SETUP, setUpInvoicing } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
@@ -71,7 +71,7 @@ test('an owner prepares electronic invoicing step by step until the first accept
   await page.getByText('Documento creado').waitFor();
   await step(page, /Enviadas/).click();
   expect((await owner.get('/api/dian/documents')).body.data).toHaveLength(1);
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await press(page, 'Enviar a DIAN');
   await page.getByText('Habilitacion autorizada').waitFor();
   await page.getByText('No hay facturas reales en produccion todavia').waitFor();
@@ -84,13 +84,13 @@ test('an owner prepares electronic invoicing step by step until the first accept
   const total = await preview.contentFrame().getByText('$ 0').boundingBox();
   const frame = await preview.boundingBox();
   expect((total?.x ?? 0) + (total?.width ?? 0)).toBeLessThan((frame?.x ?? 0) + (frame?.width ?? 0));
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
 test('a sale is invoiced by the number on its receipt, and a wrong number is told at its field', async () => {
   const shop = await anOpenShop({ products: [{ price: 3000 }] });
   const { invoice_number } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
-  await prepare(shop.owner);
+  await setUpInvoicing(shop.owner);
   const page = await openInvoicing(shop.owner);
   await step(page, /Pruebas/).click();
   const sale = page.getByLabel('Venta POS opcional');
@@ -105,13 +105,13 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   await expect
     .poll(() => invoices.allTextContents())
     .toEqual([expect.stringMatching(`Consumidor final${invoice_number}.*6.000`)]);
-  // While nobody can tell whether it would be a real invoice, nothing goes out.
+  // Nothing is sent while the client cannot load whether the company is in production.
   await page.route('**/api/dian/configuration', route => route.abort());
   await press(page, 'Enviar a DIAN');
   await page.getByText('No pudimos conectar').first().waitFor();
   await page.unroute('**/api/dian/configuration');
   expect((await shop.owner.get('/api/dian/documents')).body.data).toMatchObject([{ status: 'READY' }]);
-  // Another window goes to production: from now on sending asks first.
+  // Another window switches to production: sending now needs a confirmation.
   await shop.owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
   await press(page, 'Enviar a DIAN');
   await page.getByRole('dialog').getByText('para Consumidor final por $ 6.000').waitFor();
@@ -120,8 +120,8 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
 test('an invoice that the tax authority rejects is a failure with its reason, when it is sent and when it is asked for', async () => {
   billing.connect();
   const owner = await anOwner();
-  await prepare(owner);
-  await create(owner);
+  await setUpInvoicing(owner);
+  await createDocument(owner);
   const page = await openInvoicing(owner);
   await step(page, /Enviadas/).click();
   const rejects = (reason: string) => says(200, { data: { status: 'REJECTED', errors: [reason] } });

@@ -1,21 +1,21 @@
 import { globSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { lacking } from '../support/oldestBrowsers.ts';
+import { unsupportedFeatures } from '../support/oldestBrowsers.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
-const built = (kind: string) =>
+const readBuiltFiles = (kind: string) =>
   globSync(`${process.env.TEST_CLIENT}/assets/*.${kind}`)
     .map(file => readFileSync(file, 'utf8'))
     .join('\n');
 
-/** What a page does well without, and what the build or a stand-in makes up for. */
-const SPARED = [
+/** Features that the styles may use: pages work without them, or the build or a polyfill replaces them. */
+const ALLOWED_FEATURES = [
   'at-rules.page',
   'properties.accent-color',
   'properties.box-decoration-break',
   'properties.font-family',
-  // Safari, which lacks it, takes no colours away.
+  // Safari lacks it, but has no forced colours either.
   'properties.forced-color-adjust',
   'properties.mask',
   'properties.overscroll-behavior',
@@ -26,7 +26,7 @@ const SPARED = [
   'selectors.has',
 ];
 
-/** How a stylesheet says it. Each rule and each declaration has a line of its own. */
+/** Pattern that finds a feature in a stylesheet with one rule or declaration per line. */
 function patternOf(kind: string | undefined, first: string, more: string[]): RegExp {
   const last = `${more.at(-1) ?? first}(?![\\w-])`;
   const isPart = more.length > 0;
@@ -44,19 +44,19 @@ function patternOf(kind: string | undefined, first: string, more: string[]): Reg
 
 test('the styles ask for nothing that one of the oldest browsers lacks', () => {
   const lines =
-    built('css')
+    readBuiltFiles('css')
       .replace(/\n/g, '')
       .match(/(?:"[^"]*"|[^{};"])*[{};]/g)
       ?.join('\n') ?? '';
-  const used = lacking.flatMap(name => {
+  const used = unsupportedFeatures.flatMap(name => {
     const [language, kind, first = '', ...more] = name.split('.');
     return language === 'css' && patternOf(kind, first, more).test(lines) ? `${kind}.${first}` : [];
   });
-  expect([...new Set(used)].sort()).toEqual(SPARED);
+  expect([...new Set(used)].sort()).toEqual(ALLOWED_FEATURES);
 });
 
 test('no regular expression is written as only later browsers read it', () => {
-  expect(built('js').match(/RegExp\([^()]*,[`'"]\w*v\w*[`'"]\)|\(\?[ims-]+:/g)).toBeNull();
+  expect(readBuiltFiles('js').match(/RegExp\([^()]*,[`'"]\w*v\w*[`'"]\)|\(\?[ims-]+:/g)).toBeNull();
 });
 
 test('a browser without ":has()" prints the receipt alone, and shows what is chosen', async () => {

@@ -7,7 +7,7 @@ import { press, visit } from '../support/visit.ts';
 
 const pressAt = (page: Page, terminal: string, name: string) =>
   page.getByRole('listitem').filter({ hasText: terminal }).getByRole('button', { name, exact: true }).click();
-/** Stores the form and waits until its dialog has gone. */
+/** Submits the form and waits until its dialog has closed. */
 async function save(page: Page, name = 'Guardar') {
   await press(page, name);
   await page.getByRole('dialog').waitFor({ state: 'hidden' });

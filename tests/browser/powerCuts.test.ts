@@ -4,12 +4,12 @@ import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { createPosTab } from '../../client/pos/bill/posTab.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { copyOf, cutPower, placeOfAccounts, visit, writtenDown } from '../support/visit.ts';
+import { accountsKey, cutPower, readDiskCopy, readLocalStorage, visit } from '../support/visit.ts';
 import { aWaiter } from '../support/waiter.ts';
 
 const goods = (name: string) => ({ product_id: 1, name, item_type: 'product', selling_price: 3000 });
 
-/** The accounts of a terminal, as every version has written them down. */
+/** Stored open accounts of a terminal with these tables, in the format of all versions. */
 function tables(...names: string[]) {
   const tabs = names.map(name => ({
     ...createPosTab(name),
@@ -26,9 +26,9 @@ const terminal = await shop.owner.post('/api/pos-cash/terminals', {
 });
 const [bar, terrace] = [shop.terminal_id, terminal.body.data.terminal_id as number];
 await shop.owner.post('/api/pos-cash/sessions/open', { terminal_id: terrace });
-const accountsOf = (terminal_id: number) => placeOfAccounts(shop.owner, terminal_id);
+const accountsOf = (terminal_id: number) => accountsKey(shop.owner, terminal_id);
 
-/** Waits until these tables and no others stand at the terminal. */
+/** Waits until the terminal shows exactly these tables. */
 async function expectTables(page: Page, terminal_id: number, ...names: string[]) {
   await page.goto(`/pos-sale/${terminal_id}`);
   const { press, main } = aWaiter(page);
@@ -37,7 +37,7 @@ async function expectTables(page: Page, terminal_id: number, ...names: string[])
   await expect.poll(async () => (await shown.allInnerTexts()).sort()).toEqual(names);
 }
 
-/** What the version before has copied: by the names alone, with one number for all. */
+/** Writes the durable copy in the format of the previous version: entries by key, with one common revision. */
 const writeEarlierCopy = (page: Page, entries: Record<string, string | number>) =>
   page.evaluate(
     entries =>
@@ -53,7 +53,7 @@ const writeEarlierCopy = (page: Page, entries: Record<string, string | number>) 
     entries,
   );
 
-/** A device on which an earlier version has left something. */
+/** Opens a device with data of an earlier version in localStorage and, optionally, in the durable copy. */
 async function aDevice(left: Record<string, string>, copy?: Record<string, string | number>) {
   const page = await visit('/health', { person: shop.owner });
   await page.evaluate(kept => Object.assign(localStorage, kept), left);
@@ -80,7 +80,7 @@ test.each([
       },
       copy,
     );
-    const written = await writtenDown(page);
+    const written = await readLocalStorage(page);
     await page.goto(`/pos-sale/${bar}`);
     await aWaiter(page).order('Agua');
     await page.getByText('$ 6.000').first().waitFor();
@@ -106,13 +106,13 @@ test('what a window does that was opened before the update, no power cut undoes'
   await earlier.goto('/health');
   await page.goto(`/pos-sale/${bar}`);
   await page.getByText('Plato de Ana').first().waitFor();
-  const written = await writtenDown(page);
-  // Ana pays there, and the next guest sits down.
+  const written = await readLocalStorage(page);
+  // In the window from before the update, Ana's table is replaced by Luis's.
   await earlier.evaluate(([key, text]) => localStorage.setItem(key, text), [
     accountsOf(bar),
     tables('Luis'),
   ] as const);
-  await expect.poll(() => copyOf(page)).toMatch('Luis');
+  await expect.poll(() => readDiskCopy(page)).toMatch('Luis');
   await cutPower(page, written);
   await page.getByText('Plato de Luis').first().waitFor();
   await expectTables(page, bar, 'Luis');
@@ -122,21 +122,21 @@ test('whoever has signed out stays so after a power cut', async () => {
   const page = await visit('/categories', { person: shop.owner });
   const signOut = page.getByRole('button', { name: 'Cerrar sesión' }).first();
   await signOut.waitFor();
-  await expect.poll(() => copyOf(page)).toMatch(shop.owner.token);
-  const written = await writtenDown(page);
+  await expect.poll(() => readDiskCopy(page)).toMatch(shop.owner.token);
+  const written = await readLocalStorage(page);
   await signOut.click();
   await page.waitForURL('**/login');
-  await expect.poll(() => copyOf(page)).not.toMatch(shop.owner.token);
+  await expect.poll(() => readDiskCopy(page)).not.toMatch(shop.owner.token);
   await cutPower(page, written);
-  // Where the server has several companies, somebody chooses one first.
-  const door = page.getByRole('heading', { name: /Bienvenido|Elige la empresa/ });
-  await door.waitFor();
+  // If the server has several companies, the user chooses one first.
+  const signInHeading = page.getByRole('heading', { name: /Bienvenido|Elige la empresa/ });
+  await signInHeading.waitFor();
   await page.goto('/categories');
-  await door.waitFor();
+  await signInHeading.waitFor();
 });
 
-/** Keeps the copy from everybody else, as a page does that a browser has frozen. Gives it back when it is closed. */
-async function holdCopy(page: Page) {
+/** Blocks the durable copy for other windows, as a frozen page does, until the returned page is closed. */
+async function blockDiskCopy(page: Page) {
   const holder = await page.context().newPage();
   await holder.goto('/health');
   await holder.evaluate(() => {
@@ -157,17 +157,17 @@ test('a copy that comes late takes nothing back that was done meanwhile, and sti
   const till = aWaiter(page);
   await page.goto(`/pos-sale/${bar}`);
   await page.getByText('Plato de Ana').first().waitFor();
-  const written = await writtenDown(page);
+  const written = await readLocalStorage(page);
   await page.goto(`/pos-sale/${terrace}`);
   await till.order('Agua');
   await page.goto(`/pos-sale/${bar}`);
   await till.order('Agua');
-  const holder = await holdCopy(page);
+  const holder = await blockDiskCopy(page);
   await cutPower(page, written);
   const beside = await page.context().newPage();
   await beside.goto(`/pos-sale/${terrace}`);
   await beside.getByText('Plato de Rosa').first().waitFor();
-  // The shop sells all the same.
+  // Selling works without the copy.
   await till.order('Agua', 'Agua');
   await page.getByText('$ 9.000').first().waitFor();
   await holder.close();
@@ -181,11 +181,11 @@ test('whoever sells at one table before the copy has come finds the others all t
   const till = aWaiter(page);
   await page.goto(`/pos-sale/${bar}`);
   await page.getByText('Plato de Ana').first().waitFor();
-  const written = await writtenDown(page);
+  const written = await readLocalStorage(page);
   await till.press('Crear mesa');
   await till.order('Agua');
-  await expect.poll(() => copyOf(page)).toMatch('Agua');
-  const holder = await holdCopy(page);
+  await expect.poll(() => readDiskCopy(page)).toMatch('Agua');
+  const holder = await blockDiskCopy(page);
   await cutPower(page, written);
   await till.order('Agua');
   await page.getByText('$ 6.000').first().waitFor();
@@ -216,7 +216,7 @@ test.each([
   },
 ])('a shop whose browser $browser sells', async ({ spoil }) => {
   const page = await visit('/health', { person: shop.owner, shell: spoil });
-  // Over plain http there are no locks, and windows take turns by such a database.
+  // Simulates plain HTTP without Web Locks, where the client uses such a database as a cross-tab lock.
   await page.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
   await page.goto(`/pos-sale/${bar}`);
   const till = aWaiter(page);

@@ -1,16 +1,16 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
-import { barriersOf, find } from '../support/browser.ts';
+import { findAccessibilityViolations, searchAndChoose } from '../support/browser.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
 const PATH = '/api/quotations';
-const isClosed = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
+const waitForClosedDialog = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
 async function save(page: Page) {
   await press(page, 'Guardar cotización');
-  await isClosed(page);
+  await waitForClosedDialog(page);
 }
 
 test('an offer is sent to a client, changed the next day and sold once, though its answer is lost', async () => {
@@ -19,21 +19,21 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   });
   const { owner, products, terminal_id } = shop;
   const page = await visit('/quotations', { person: owner });
-  // An empty list offers it twice.
+  // An empty list shows this button twice.
   await page.getByRole('button', { name: 'Nueva cotización' }).first().click();
   await press(page, 'Guardar cotización');
   await page.getByText('Agrega al menos una línea').first().waitFor();
-  await find(page, 'Cliente', 'Doña Rosa');
+  await searchAndChoose(page, 'Cliente', 'Doña Rosa');
   await page.getByLabel('Válida hasta').fill('2027-03-10');
   await page.getByLabel('Estado').last().selectOption('Enviada');
-  await find(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
+  await searchAndChoose(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
   await page.getByLabel('Línea 1 · Cantidad').fill('2,5');
   await press(page, 'Agregar');
   await page.getByLabel('Línea 2 · Precio').fill('500');
   await press(page, 'Guardar cotización');
   await page.getByText('Elige el producto o servicio de esta línea, o quítala').waitFor();
   await press(page, 'Línea 2 · Quitar línea');
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await save(page);
   const [quotation] = (await owner.get(PATH)).body.data;
   expect(quotation).toMatchObject({
@@ -61,7 +61,7 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   await row.waitFor();
   expect(await row.getByRole('button').count()).toBe(0);
 
-  // The other window still offers to convert it.
+  // The other window still shows the button to convert it.
   await press(page, 'Convertir a venta');
   await page.getByText('La cotización ya fue convertida').waitFor();
   const sales = (await owner.get('/api/pos-sales')).body.data;
@@ -103,7 +103,7 @@ test('a changed offer keeps what its form does not show, and loses what has gone
   await press(page, 'Línea 3 · Quitar línea');
   await page.getByLabel('Línea 2 · Producto o servicio').fill('');
   await page.keyboard.press('Tab');
-  await find(page, 'Línea 2 · Producto o servicio', 'Producto · Arroz');
+  await searchAndChoose(page, 'Línea 2 · Producto o servicio', 'Producto · Arroz');
   await page.getByLabel('Resumen').getByText('$ 9.800').waitFor();
   await save(page);
   expect((await owner.get(`${PATH}/${quotation_id}`)).body.data).toMatchObject({
@@ -120,7 +120,7 @@ test('a changed offer keeps what its form does not show, and loses what has gone
   await page.getByLabel('Pago').selectOption('Efectivo');
   await page.getByText('El total entra a la caja abierta').waitFor();
   await press(page, 'Convertir');
-  await isClosed(page);
+  await waitForClosedDialog(page);
   const [sale] = (await owner.get('/api/pos-sales')).body.data;
   expect(sale).toMatchObject({ client: null, payment_status: 'PAID', payments: [{ amount: 9800 }] });
 });
@@ -134,7 +134,7 @@ test('who may lend nowhere is told so and sells nothing, and otherwise the first
   const grants = [{ user_id: seller.user.user_id, actions: ['session.open'] }];
   await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
   await owner.post(PATH, { items: [{ product_id: products[0] }] });
-  // It comes first by its name, but nobody sells there.
+  // This location is first in the alphabet, but has no terminal.
   await owner.post('/api/locations', { name: 'Bodega' });
 
   const page = await visit('/quotations', { person: seller });
@@ -169,7 +169,7 @@ test('a form is offered to those who can fill it in, and says what the shop stil
   await page.getByRole('button', { name: 'Nueva cotización' }).first().click();
   const form = page.getByRole('dialog');
   await form.getByText('Aún no tienes clientes').waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   expect(await form.getByRole('button', { name: 'Guardar cotización' }).isDisabled()).toBe(true);
   await form.getByRole('link', { name: 'Productos' }).click();
   await page.waitForURL('**/products');

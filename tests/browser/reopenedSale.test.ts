@@ -20,7 +20,7 @@ test('a credit that is opened again and paid lands in the open register, once', 
   await page.getByText('pide a un administrador que anule la venta').waitFor();
   await press(page, 'Aumentar cantidad');
 
-  // The money is taken, and nobody hears of it.
+  // The server stores the change, but its response is lost.
   await page.route(`**/pos-sales/${sale_id}`, async route => {
     if (route.request().method() !== 'PUT') return route.continue();
     await route.fetch();
@@ -55,7 +55,7 @@ test('a sale that was stored as cash by mistake moves to the card, once it is sa
   await page.getByText('Pago único').click();
   await page.getByText('Tarjeta').click();
   await press(page, 'Cancelar');
-  // What was chosen is shown again before it counts.
+  // The chosen payment method is shown again, to be confirmed.
   await press(page, 'Guardar cambios');
   expect(await page.getByRole('radio', { name: 'Tarjeta' }).isChecked()).toBe(true);
   await press(page, 'Guardar cambios');
@@ -106,7 +106,7 @@ test('a sale of yesterday that is opened again asks for the difference, lends on
   await press(page, /^Fiar \$\s10\.000/);
   await finish();
 
-  // The customer takes one more, and pays all of it.
+  // The customer buys one more and pays the whole balance.
   await page.getByText('Esta cuenta fiada ya tiene abonos').waitFor();
   await press(page, 'Ajustar precio');
   expect(await page.getByLabel('Descuento').isDisabled()).toBe(true);
@@ -207,7 +207,7 @@ test('an account ends when somebody else collects its credit or cancels its sale
   await press(page, /^Cobrar \$/);
   await press(page, 'Cobrar');
   await page.getByText('La venta fue anulada').waitFor();
-  // What was added is sold by itself.
+  // The added products become a sale of their own.
   await page.getByRole('button', { name: /^Cobrar pedido \$\s700/ }).waitFor();
   expect(await page.getByText('Venta restaurada desde').count()).toBe(0);
 });

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
-import { barriersOf, linesOfWord } from '../support/browser.ts';
+import { findAccessibilityViolations, linesOfWord } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
@@ -29,17 +29,17 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
     ...{ person: shop.owner, viewport },
     ...{ bypassCSP: true, acceptDownloads: true },
   });
-  // The menu is longer than the window, and shows where one is.
+  // The menu is longer than the window, and scrolls to the current entry.
   const menu = await page.getByRole('navigation').first().boundingBox();
   const entry = await page.getByRole('link', { name: 'Informes', exact: true }).boundingBox();
   expect((entry?.y ?? Infinity) + 20).toBeLessThan((menu?.y ?? 0) + (menu?.height ?? 0));
   await page.getByRole('link', { name: 'Informe de Ventas: Ver tabla' }).click();
   await page.getByText('1 - 5 de 7 registros').waitFor();
-  // Four sales of the page count, and the cancelled one does not.
+  // The page has five sales, but the total leaves out the cancelled one.
   await page.getByText(/\(4 pedidos, \$\s8\.000 en esta página\)/).waitFor();
   expect(await rowsOf(page)).toMatch(/Cancelada.*Café/);
   expect(await linesOfWord(page.getByText('Comercializadora del Magdalena', { exact: true }))).toBe(1);
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 
   await press(page, 'Filtros avanzados');
   const rules = page.getByRole('dialog');
@@ -50,7 +50,7 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   await page.getByText('1 - 5 de 6 registros').waitFor();
   await press(page, '1 avanzado');
 
-  // What was chosen is still there on the next visit. A rule without a value, as earlier versions stored it, is none.
+  // Filters are restored on the next visit, without the incomplete rules that earlier versions stored.
   await page.evaluate(key => {
     const rules = JSON.parse(localStorage.getItem(key) ?? '');
     const blank = { id: 'rule-1', field: 'quantity', operator: 'lte', value: '' };
@@ -70,7 +70,7 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   expect(lines[0]).toMatch(/^\uFEFFOrder ID;Fecha del Pedido;/);
   expect(lines[1]).toMatch(/;COMPLETED;Counter;-;Doña Rosa;-;-;"Piña, madura";-;\w+;2;"1000,00";"2000,00"$/);
 
-  // Whoever exports before the table has followed the search gets the rows of that search: none.
+  // The export uses the current search (without results here), even while the table still loads.
   await page.route(/limit=5&.*search=caf/, () => {});
   await page.getByLabel('Buscar productos, clientes o pedidos...').fill('café');
   const empty = page.waitForEvent('download');
@@ -86,7 +86,7 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   await page.locator('.recharts-bar-rectangle').first().hover();
   await page.getByText('Mejores clientes:').waitFor();
   expect(await page.getByRole('status').last().textContent()).toMatch(/Piña, madura.*\$\s12\.000.*Doña Rosa/);
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
 test('a report is sorted on a phone, too', async () => {
@@ -124,7 +124,7 @@ test('a report that did not arrive says so, and keeps what was typed', async () 
     await page.getByText('No pudimos cargar los datos').waitFor();
   }
   const search = page.getByLabel('Buscar productos, clientes o pedidos...');
-  // The search is asked for by itself, once nobody has typed for a moment.
+  // The search is debounced: its request follows a moment after the last key.
   const lost = page.waitForEvent('requestfailed', request => request.url().includes('search=arroz'));
   await search.fill('arroz');
   await lost;

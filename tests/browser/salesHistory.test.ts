@@ -2,15 +2,15 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Client } from '../../server/model/catalog/client.ts';
-import { barriersOf } from '../support/browser.ts';
+import { findAccessibilityViolations } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-import { comeBack, readOn } from '../support/waiter.ts';
+import { pauseBetweenPresses, returnToWindow } from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
-/** Sells one piece after another on credit to the client of the shop. */
+/** Creates this many credit sales of one piece each for the client of the shop. */
 async function lend(shop: OpenShop, count: number) {
   const sales = [];
   for (let sold = 0; sold < count; sold += 1) sales.push(await shop.lend(shop.products[0] as number, 1));
@@ -31,7 +31,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
 
   const page = await visit('/pos-orders', { person: owner, viewport: { width: 1280, height: 800 } });
   await page.getByText('1 - 5 de 12').waitFor();
-  // A search that begins later turns back to the first page.
+  // A search returns to the first page.
   await Promise.all([page.waitForResponse(/search=-00/), page.getByLabel('Buscar').fill('-00')]);
   await page.getByRole('button', { name: '3', exact: true }).click();
   const row = page.getByRole('row', { name: old.invoice_number });
@@ -40,7 +40,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   await page.getByText('Para buscar un cliente o un cajero, usa los filtros.').waitFor();
   await page.getByLabel('Buscar').fill(old.invoice_number.slice(-7));
   await page.getByText('1 pedido POS').waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 
   await page.evaluate(() => Object.assign(window, { print: () => document.body.append('Printed') }));
   await row.getByRole('button', { name: 'Imprimir' }).click();
@@ -76,7 +76,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   expect(await shop.stockOf(products[0] as number)).toBe(39);
   await page.getByText(/^\$\s11\.000$/).waitFor();
 
-  // What comes back is left out when the rest is sold again.
+  // The returned piece is removed before the rest of the sale is sold again.
   await row.getByRole('button', { name: 'Restaurar en POS' }).click();
   await press(page, 'Disminuir cantidad');
   await press(page, /^Cobrar pedido \$\s2\.000/);
@@ -88,7 +88,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
 
 const MILLIMETRE = 96 / 25.4;
 
-/** How far the words of the receipt keep off the edges of the paper, in millimetres. */
+/** Distances between the text of the receipt and the edges of the paper, in millimetres. */
 const marginsOfReceipt = (page: Page) =>
   page.getByRole('article').evaluate((receipt, unit) => {
     const words = document.createRange();
@@ -107,7 +107,7 @@ test.each([
   const page = await visit('/pos-orders', { person: owner });
   await page.getByRole('row').getByRole('button', { name: 'Imprimir' }).click();
   await page.getByRole('article').waitFor();
-  // A page that asks for a size of its own is shrunk to the paper of the printer, in the middle of it.
+  // The page must not set a paper size: browsers would shrink and center it on the printer's paper.
   const paper = { width: `${roll}mm`, height: '297mm', preferCSSPageSize: true };
   const sheets = (await page.pdf(paper)).toString('latin1').match(/(?<=MediaBox \[0 0 )[\d. ]+/g);
   const sizes = sheets?.map(sheet =>
@@ -121,7 +121,7 @@ test.each([
   expect(top).toBeLessThan(5);
   expect(side).toBeGreaterThanOrEqual(edge);
 
-  // Only an open receipt stands alone on the paper.
+  // Without an open receipt, the whole page is printed.
   await page.keyboard.press('Escape');
   await page.getByRole('row').first().waitFor();
 });
@@ -152,7 +152,7 @@ test('a sale that was paid on account cannot be edited, and one that is partly p
   await expectActions(partly, 'Ver', 'Imprimir', 'Cobrar saldo', 'Anular venta');
   await expectActions(settled, 'Ver', 'Imprimir', 'Anular venta');
 
-  // Cancelled, it is sold anew like any other.
+  // After its cancellation, the sale can be restored like any other.
   await shop.owner.post(`/api/pos-sales/${settled?.sale_id}/cancel`);
   await page.reload();
   const row = page.getByRole('row', { name: settled?.invoice_number });
@@ -212,7 +212,7 @@ test('a payment for ten sales pays them in their order, though a request and an 
   const sales = await lend(shop, 10);
   const page = await visit('/credit-accounts', { person: shop.owner });
   await page.getByText('1 - 5 de 10').first().waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 
   let sent = 0;
   await page.route('**/settle', async route => {
@@ -224,7 +224,7 @@ test('a payment for ten sales pays them in their order, though a request and an 
   await page.getByLabel('Valor del abono').fill('9.500');
   await press(page, 'Confirmar abono');
   await page.getByText('No quedó guardado.').waitFor();
-  await readOn(page);
+  await pauseBetweenPresses(page);
   await press(page, 'Confirmar abono');
   await page.getByText('Abono registrado').waitFor();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
@@ -301,14 +301,14 @@ test('while others lend, nobody else comes in sight, and no sale stands under th
   const shown = page.getByRole('heading', { name: 'Ana' });
   await shown.waitFor();
   await lend(shop, 6);
-  await comeBack(page);
+  await returnToWindow(page);
   await page.getByRole('row').nth(1).getByText('Doña Rosa').waitFor();
   expect(await shown.count()).toBe(1);
 
   await page.getByRole('button', { name: /^Doña Rosa/ }).click();
   await page.getByText(`${sale?.invoice_number}`).last().waitFor();
   const history = page.getByRole('table').last();
-  // The answer does not come.
+  // This request never gets a response.
   await page.route(`**/credit-accounts/history?*client_id=${client_id}*`, () => {});
   await page.getByRole('button', { name: /^Ana/ }).click();
   await shown.waitFor();

@@ -1,17 +1,17 @@
 import { expect } from 'vitest';
-import { aBar, atCounter, besideOf, moment, readBooks, reopen } from '../support/bar.ts';
+import { aBar, barTest, openCounter, openSecondWindow, readBooks, reopenSale } from '../support/bar.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { copyOf, placeOfAccounts } from '../support/visit.ts';
+import { accountsKey, readDiskCopy } from '../support/visit.ts';
 import type { Waiter } from '../support/waiter.ts';
 
-moment(
+barTest(
   'a sale that is opened again comes to the front where it was asked for, and nowhere else',
   async () => {
     const shop = await aBar();
     for (let sold = 0; sold < 5; sold += 1) await shop.sell(shop.products[0] ?? 0, 1);
-    const bar = await atCounter(shop, shop.owner);
+    const bar = await openCounter(shop, shop.owner);
     await bar.order('Agua');
-    const desk = await besideOf(bar, '/pos-orders');
+    const desk = await openSecondWindow(bar, '/pos-orders');
     const fronts: string[] = [];
     for (let wish = 0; wish < 13; wish += 1) {
       const row = desk.page.getByRole('row', { name: 'POS-' }).nth(wish % 5);
@@ -27,10 +27,10 @@ moment(
   },
 );
 
-moment('while nobody does anything, no window writes to the device', async () => {
+barTest('while nobody does anything, no window writes to the device', async () => {
   const shop = await aBar();
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
-  const bar = await reopen(sale_id, shop.owner);
+  const bar = await reopenSale(sale_id, shop.owner);
   await bar.page.context().addInitScript(() => {
     const notes: string[] = [];
     const { setItem } = Storage.prototype;
@@ -42,9 +42,9 @@ moment('while nobody does anything, no window writes to the device', async () =>
     Object.assign(window, { notes });
   });
   await bar.page.reload();
-  const desk = await besideOf(bar);
-  // A colleague changes the sale, and only one of the two windows asks for it again.
-  const tablet = await reopen(sale_id, shop.owner);
+  const desk = await openSecondWindow(bar);
+  // Another device changes the sale, and only one of the two windows loads it again.
+  const tablet = await reopenSale(sale_id, shop.owner);
   await tablet.order('Pan');
   await tablet.collect();
   await bar.page.reload();
@@ -55,22 +55,22 @@ moment('while nobody does anything, no window writes to the device', async () =>
     await bar.page.waitForTimeout(3000);
     return (await countNotes()).map((count, window) => count - (before[window] ?? 0));
   };
-  // A slow machine takes longer until both are done.
+  // Polls, because on a slow machine the windows take longer to finish.
   await expect.poll(newNotes).toEqual([0, 0]);
 });
 
-/** Over plain http a browser offers no locks. */
+/** Browsers have no Web Locks over plain HTTP. */
 for (const protocol of ['https', 'http']) {
-  moment(`two windows of a device that sell at the same time over ${protocol} lose nothing`, async () => {
+  barTest(`two windows of a device that sell at the same time over ${protocol} lose nothing`, async () => {
     const shop = await aBar();
-    const bar = await atCounter(shop, shop.owner);
+    const bar = await openCounter(shop, shop.owner);
     if (protocol === 'http') {
       await bar.page.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
       await bar.page.reload();
     }
-    // Each of them stands at a table of its own.
+    // Each window sells at its own table.
     await bar.charge.waitFor();
-    const desk = await besideOf(bar);
+    const desk = await openSecondWindow(bar);
     await desk.press('Crear mesa');
     const serve = async ({ page }: Waiter, product: string) => {
       const tile = page.getByRole('region', { name: 'Productos' }).getByRole('button', { name: product });
@@ -79,19 +79,19 @@ for (const protocol of ['https', 'http']) {
     await Promise.all([serve(bar, 'Agua'), serve(desk, 'Pan')]);
     await expect.poll(() => bar.charge.innerText()).toMatch('90.000');
     await expect.poll(() => desk.charge.innerText()).toMatch('60.000');
-    // After a power cut, too.
-    const key = placeOfAccounts(shop.owner, shop.terminal_id);
+    // The durable copy, which is used after a power cut, is complete, too.
+    const key = accountsKey(shop.owner, shop.terminal_id);
     const isCopied = async () => {
       const accounts = await bar.page.evaluate(key => `${localStorage.getItem(key)}`, key);
-      return (await copyOf(bar.page)).includes(accounts);
+      return (await readDiskCopy(bar.page)).includes(accounts);
     };
     await expect.poll(isCopied).toBe(true);
   });
 }
 
-/** What is on the house leaves the shelf, too. */
+/** Free products have to be stored, too, because they change the stock. */
 for (const price of [2000, 0]) {
-  moment(
+  barTest(
     `what another window puts into a table for ${price} while it is charged is charged, too`,
     async () => {
       const shop = await anOpenShop({
@@ -100,17 +100,17 @@ for (const price of [2000, 0]) {
           { name: 'Pan', price },
         ],
       });
-      const bar = await atCounter(shop, shop.owner);
+      const bar = await openCounter(shop, shop.owner);
       await bar.order('Agua');
-      const desk = await besideOf(bar);
+      const desk = await openSecondWindow(bar);
       await desk.charge.waitFor();
-      // The device is slow to write down what the desk puts in, and the bar does not know of it yet.
+      // Holds the lock of the accounts: the second window cannot save its product, so the first one does not show it.
       await desk.page.evaluate(
         key => {
           const isBusy = new Promise(done => Object.assign(window, { done }));
           navigator.locks.request(key, () => isBusy);
         },
-        placeOfAccounts(shop.owner, shop.terminal_id),
+        accountsKey(shop.owner, shop.terminal_id),
       );
       await desk.order('Pan');
       const first = bar.collect();
@@ -123,10 +123,10 @@ for (const price of [2000, 0]) {
   );
 }
 
-moment('two windows of one counter share its tables, and a table that is charged goes in both', async () => {
+barTest('two windows of one counter share its tables, and a table that is charged goes in both', async () => {
   const shop = await aBar();
-  const left = await atCounter(shop, shop.owner);
-  const right = await besideOf(left);
+  const left = await openCounter(shop, shop.owner);
+  const right = await openSecondWindow(left);
   await left.order('Agua');
   await right.main.getByText('Agua', { exact: true }).waitFor();
   await right.press('Crear mesa');
@@ -140,24 +140,24 @@ moment('two windows of one counter share its tables, and a table that is charged
   await right.button('Mesa 2').waitFor();
 });
 
-moment('nobody shares a product that another window has taken out', async () => {
+barTest('nobody shares a product that another window has taken out', async () => {
   const shop = await aBar();
-  const bar = await atCounter(shop, shop.owner);
+  const bar = await openCounter(shop, shop.owner);
   await bar.order('Cerveza');
-  const desk = await besideOf(bar);
+  const desk = await openSecondWindow(bar);
   await bar.press('Dividir producto');
   await desk.press('Eliminar artículo: Cerveza');
   await bar.page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-moment('whoever serves a table is told when another window has charged it', async () => {
+barTest('whoever serves a table is told when another window has charged it', async () => {
   const shop = await aBar();
-  const bar = await atCounter(shop, shop.owner);
+  const bar = await openCounter(shop, shop.owner);
   await bar.order('Agua');
   await bar.press('Crear mesa');
   await bar.order('Cerveza');
-  const desk = await besideOf(bar);
-  await desk.turnTo('Mesa 2');
+  const desk = await openSecondWindow(bar);
+  await desk.openTable('Mesa 2');
   await desk.collect();
   await bar.page
     .getByText(/Mesa 2/)

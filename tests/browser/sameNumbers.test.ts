@@ -9,7 +9,7 @@ import { type ServerProcess, startServer } from '../support/serverProcess.ts';
 import { fillSignIn, visit } from '../support/visit.ts';
 import { aWaiter } from '../support/waiter.ts';
 
-/** An address behind which the records change: another shop has the same one, or somebody has deleted them. */
+/** A server address whose database can be replaced, as when another shop gets the same address. */
 async function anAddress() {
   const PORT = `${await freePort()}`;
   let server: ServerProcess | undefined;
@@ -21,7 +21,7 @@ async function anAddress() {
   const files = `${process.env.DB_STORAGE}.${PORT}`;
   return {
     baseURL: `http://127.0.0.1:${PORT}`,
-    /** Of a server that has stopped. What was written last lies beside the file. */
+    /** Copies a database while the server is stopped. The latest changes are in the write-ahead log. */
     copy(from: string, to: string) {
       for (const part of ['', '-wal'])
         if (existsSync(`${files}.${from}${part}`))
@@ -37,7 +37,7 @@ async function anAddress() {
 
 type Goods = Record<string, number>;
 
-/** Somebody who registers a shop there, with what it sells; every shop numbers all of this alike. */
+/** Registers a shop with products at this address. In each new database, the records get the same keys. */
 async function anOwnerAt(baseURL: string, goods: Goods, username = 'rosa') {
   let token = '';
   const send = async (method: string, path: string, body?: object) => {
@@ -108,13 +108,13 @@ test('after an update the tables are there for their company alone, though its s
   const { person, send, counter, readTotals } = await anOwnerAt(baseURL, { Agua: 2500 });
   const neighbour = await anOwnerAt(baseURL, { Agua: 2500 }, 'marta');
   const page = await visit('/health', { baseURL, person: neighbour.person });
-  // As the version before has written it.
+  // Storage key and format of the previous version.
   const water = { product_id: 1, name: 'Agua', item_type: 'service', selling_price: 2500 } as ProductChoice;
   const tabs = [{ ...createPosTab('Terraza'), cartItems: [newLine(water)] }];
   await page.evaluate(text => localStorage.setItem('accounts:own:1', text), JSON.stringify({ tabs }));
   await send('PUT', '/products/1', { name: 'Agua con gas', selling_price: 3000, item_type: 'service' });
 
-  // Another company works on the same browser.
+  // Another company uses the same browser.
   await page.goto(counter);
   await page.getByText('Esta terminal ya no está disponible').waitFor();
   await page.goto(neighbour.counter);
@@ -132,7 +132,7 @@ test('after an update the tables are there for their company alone, though its s
   await signIn();
   await signOut.waitFor();
 
-  // The last route answers first.
+  // Playwright uses the last added route first: status 401, then a network error.
   const terminal = '**/api/pos-terminals/1';
   await page.route(terminal, route => route.abort(), { times: 1 });
   await page.route(terminal, route => route.fulfill({ status: 401, json: {} }), { times: 1 });

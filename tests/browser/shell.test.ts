@@ -82,7 +82,7 @@ test('without a network a list says so, and comes back with it', async () => {
   await page.getByRole('textbox').fill('Rosa');
   await page.getByText('No pudimos cargar los datos').waitFor();
 
-  // The code of this screen has never been here.
+  // The browser has not loaded the code of this screen yet.
   await page.getByRole('link', { name: 'Ubicaciones' }).click();
   await page.getByText('Ocurrió un error inesperado').waitFor();
   await page.context().setOffline(false);
@@ -119,7 +119,7 @@ test('the language that was chosen last stays, whichever texts arrive first', as
   const [english] = await Promise.all([page.waitForRequest(texts), language.selectOption('en')]);
   await language.selectOption('es');
   choose();
-  // The client has them before this does.
+  // Resolves after the client has loaded the same module.
   await page.evaluate(`import('${english.url()}').then(() => {})`);
   expect(await language.inputValue()).toBe('es');
 });
@@ -151,7 +151,7 @@ test('whoever wants to sell is asked where once there is another counter, and co
   };
   await leave();
   await page.goForward();
-  // A dialog has a place of its own in the history.
+  // Dialogs add an entry to the history.
   await press(page, 'Cerrar caja');
   await press(page, 'Cancelar');
   await leave();
@@ -160,7 +160,7 @@ test('whoever wants to sell is asked where once there is another counter, and co
   await page.goBack();
   await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
 
-  // What a window showed before it opened the counter is no screen of the system.
+  // The previous page in the history does not belong to the client.
   await page.goto('about:blank');
   await page.goto(`/pos-sale/${terminal_id}`);
   await press(page, 'Volver atrás');
@@ -173,7 +173,7 @@ test('while the server is away, the sign-in form goes on saying so', async () =>
   await page.route(companies, route => route.abort());
   await page.goto('/login');
   await page.getByText('El servidor todavía no responde.').waitFor();
-  // By the second question the page shows the first.
+  // At the second request, the page already shows the state after the first.
   for (const _ of ['first', 'second']) await page.waitForRequest(companies);
   expect(await page.getByText('Esperando que el servidor cargue las empresas').count()).toBe(0);
 });

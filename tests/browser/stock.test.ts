@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Location } from '../../server/model/catalog/location.ts';
-import { barriersOf } from '../support/browser.ts';
+import { findAccessibilityViolations } from '../support/browser.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
 const rowOf = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text });
 const cellsOf = (page: Page, text: string) => rowOf(page, text).getByRole('cell').allInnerTexts();
-/** One of the sums above the list. */
+/** One of the totals above the list. */
 const figure = (page: Page, label: string) => page.locator('.figures > div', { hasText: label });
 
 test('the owner sets goods aside and sees what is left where, and the counter sells them all the same', async () => {
@@ -67,7 +67,7 @@ test('the stock moves of what was typed last, or not at all', async () => {
   const send = () => page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();
   await product.fill('arroz');
   await product.press('Enter');
-  // Two products are called so.
+  // Two products match this name.
   await product.fill('pan');
   await send();
   await page.getByRole('option', { name: 'Pan negro' }).waitFor();
@@ -115,7 +115,7 @@ test.each([
   await page.unrouteAll();
   await press(page, 'Intentar de nuevo');
   await page.getByRole('cell', { name: something }).first().waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
 test('on a phone a press on a movement tells all about it, and gives the focus back', async () => {

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { build, preview } from 'vite';
 import { beforeAll, expect, test } from 'vitest';
-import { barriersOf, openBrowser } from '../support/browser.ts';
+import { findAccessibilityViolations, openBrowser } from '../support/browser.ts';
 import { directory } from '../support/directory.ts';
 import { ROOT } from '../support/root.ts';
 
@@ -46,11 +46,11 @@ test.each([
   [390, 844],
 ])('the controls can be read by everybody at %i × %i, and fit the window', async (width, height) => {
   await openControls(width, height);
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
   await button('Formulario').click();
   await page.getByRole('dialog').waitFor();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
 test('a dialog takes the focus and gives it back', async () => {
@@ -70,7 +70,7 @@ test.each([
   await openControls(1280, 800);
   await page.clock.install();
   const tryToLeave = async () => {
-    // Right after it has opened, a press may be the second of a double one.
+    // Right after the dialog has opened, a press is ignored as part of a double click.
     await page.clock.fastForward(1000);
     await leave();
   };
@@ -94,7 +94,7 @@ test('a press beside a dialog that nobody has seen yet leaves it open, and the n
   await page.mouse.click(5, 5);
   expect(await page.getByRole('dialog').count()).toBe(1);
   await page.clock.runFor(1000);
-  // Somebody has put the clock right meanwhile.
+  // The system clock is set back meanwhile.
   await page.clock.setSystemTime(0);
   await page.mouse.click(5, 5);
   await page.getByRole('dialog').waitFor({ state: 'detached' });
@@ -143,7 +143,7 @@ test('a field finds one of many by its words, with the keys or the mouse, and dr
       'Café molido 11999 g',
       ...Array.from({ length: 10 }, (_, digit) => `Café molido 1999${digit} g`),
     ]);
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   expect(await field.inputValue()).toBe('Café molido 19990 g');
 
@@ -175,7 +175,7 @@ test('whoever goes on from a list takes along what she was led to, and nothing w
   await field.click();
   expect(await goOn()).toBe('Café molido 2 g');
 
-  // What fits stands in sight, however far somebody had scrolled.
+  // If all options fit, the list is not scrolled, whatever its position was before.
   await field.click();
   await list.evaluate(element => element.scrollTo(0, element.scrollHeight));
   await field.pressSequentially('molido 1');

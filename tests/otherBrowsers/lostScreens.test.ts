@@ -2,11 +2,11 @@ import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { onTestFinished, test } from 'vitest';
 import '../support/builtClient.ts';
-import { somebody } from '../support/otherBrowsers.ts';
+import { aBrowserUser } from '../support/otherBrowsers.ts';
 import { address, anOwner } from '../support/server.ts';
 
-/** A way to the server that can be cut. */
-async function aNetwork() {
+/** A proxy in front of the server, whose connections can be cut. */
+async function aProxy() {
   const sockets = new Set<Socket>();
   let isCut = false;
   const way = createServer(socket => {
@@ -33,8 +33,8 @@ async function aNetwork() {
 
 test('a screen that was first opened without the network opens once that is back', async () => {
   const owner = await anOwner();
-  const network = await aNetwork();
-  const rosa = await somebody();
+  const network = await aProxy();
+  const rosa = await aBrowserUser();
   await rosa.open(`${network.address}/login`);
   await rosa.type('Correo Electrónico', owner.email);
   await rosa.type('Contraseña', owner.password);

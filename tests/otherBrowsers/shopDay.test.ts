@@ -1,11 +1,11 @@
 import { test } from 'vitest';
 import '../support/builtClient.ts';
-import { somebody } from '../support/otherBrowsers.ts';
+import { aBrowserUser } from '../support/otherBrowsers.ts';
 import { address, signIn } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 
 test('a shop registers, sells, lends, cancels, counts and signs out, and nobody goes back to its till', async () => {
-  const rosa = await somebody();
+  const rosa = await aBrowserUser();
   await rosa.open(`${address}/register`);
   await rosa.type('Nombre Completo', 'Rosa Díaz');
   await rosa.type('Nombre de Usuario', 'rosa');
@@ -60,7 +60,7 @@ test('a shop registers, sells, lends, cancels, counts and signs out, and nobody 
   await rosa.press('Cerrar caja');
   await rosa.see('Abrir caja');
 
-  // In a narrow window a press on a row shows all of it.
+  // In a narrow window, rows have a button that shows all columns.
   await rosa.open(`${address}/stock-movements`);
   await rosa.press('Ver');
   await rosa.see('Todos los datos');

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import '../support/builtClient.ts';
-import { somebody } from '../support/otherBrowsers.ts';
+import { aBrowserUser } from '../support/otherBrowsers.ts';
 import { address } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
-/** The ways to all numbers that can be typed: a place, and what is pressed, chosen (=) or written (:) there. */
-const WAYS = [
+/** Steps to every number field: a screen, and the controls that are pressed, set to an option (=) or filled in (:). */
+const NUMBER_FIELDS = [
   ['counter', 'Pan', 'Ajustar precio'],
   ['counter', 'Cobrar pedido', 'Cobrar $'],
   ['counter', 'Cobrar pedido', 'Cobrar $', 'Pago dividido'],
@@ -47,14 +47,14 @@ test('whoever presses into a number and types gets what she typed, and not a par
     counter: `pos-sale/${shop.terminal_id}`,
     'closed counter': `pos-sale/${bar.body.data.terminal_id}`,
   };
-  const rosa = await somebody();
+  const rosa = await aBrowserUser();
   await rosa.open(`${address}/login`);
   await rosa.type('Correo Electrónico', owner.email);
   await rosa.type('Contraseña', owner.password);
   await rosa.press('Iniciar Sesión');
   await rosa.see('Panel de Control');
 
-  for (const [place = '', ...steps] of WAYS) {
+  for (const [place = '', ...steps] of NUMBER_FIELDS) {
     const way = [place, ...steps].join(', ');
     await rosa.open(`${address}/${places[place] ?? place}`);
     for (const step of steps) {

@@ -5,12 +5,12 @@ import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { aBillingService } from '../support/billingService.ts';
 import { aSlowCertificate, olderCertificate } from '../support/certificate.ts';
-import { create, PAYLOAD, prepare, SETUP, upload } from '../support/invoicing.ts';
+import { createDocument, PAYLOAD, SETUP, setUpInvoicing, uploadCertificate } from '../support/invoicing.ts';
 import { countServedDuring } from '../support/servedMeanwhile.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
-// Here each look into a certificate counts.
+// Uses the real certificate check, which other tests replace.
 vi.unmock('../../server/services/invoicing/certificates.ts');
 
 const billing = await aBillingService();
@@ -19,7 +19,7 @@ afterEach(() => void vi.useRealTimers());
 beforeEach(billing.connect);
 
 async function prepared<Owner extends Person>(owner: Owner) {
-  await prepare(owner);
+  await setUpInvoicing(owner);
   billing.asked = [];
   return owner;
 }
@@ -41,7 +41,7 @@ test('the set-up is empty until the first save, and comes back as it was saved',
   });
   expect(data).not.toHaveProperty('smtp_password');
 
-  // The form goes back whole, with what was shown of the secrets.
+  // The form sends back the masked secrets, which must not replace the stored ones.
   const again = await owner.put(path, { ...data, smtp_password: '', address: '', has_certificate: true });
   expect(again.body.data).toMatchObject({ software_pin: '…5315', has_certificate: false });
   expect(again.body.data).not.toHaveProperty('address');
@@ -69,7 +69,7 @@ test('the set-up and the connector see the same company', async () => {
 
 test('a first invoice is made, signed, sent and accepted, with a tax rate for its amount of tax', async () => {
   const owner = await prepared(await anOwner());
-  const { status, body } = await create(owner);
+  const { status, body } = await createDocument(owner);
   expect([status, body.data]).toEqual([
     201,
     expect.objectContaining({ status: 'READY', full_number: 'SETP990000000', environment: 'HABILITATION' }),
@@ -95,7 +95,7 @@ test('a first invoice is made, signed, sent and accepted, with a tax rate for it
   billing.answers = (_, response) => response.end('<html>');
   expect((await owner.post('/api/dian/zipkey/status', key)).status).toBe(502);
   billing.answers = undefined;
-  await create(owner);
+  await createDocument(owner);
   const { data: list } = (await owner.get('/api/dian/documents?limit=100')).body;
   expect(list.map((document: { full_number: string }) => document.full_number)).toEqual([
     'SETP990000001',
@@ -105,13 +105,13 @@ test('a first invoice is made, signed, sent and accepted, with a tax rate for it
 
 test('documents made at once get numbers of their own', async () => {
   const owner = await prepared(await anOwner());
-  const made = await Promise.all(Array.from({ length: 5 }, () => create(owner)));
+  const made = await Promise.all(Array.from({ length: 5 }, () => createDocument(owner)));
   expect(new Set(made.map(({ body }) => body.data.full_number)).size).toBe(5);
 });
 
 test('a document that never arrived is sent again under its number when somebody presses again', async () => {
   const owner = await prepared(await anOwner());
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
   billing.answers = (_, response) => response.destroy();
   expect((await send()).status).toBe(500);
@@ -122,7 +122,7 @@ test('a document that never arrived is sent again under its number when somebody
 
 test('a document that another server sends meanwhile does not go out twice', async () => {
   const owner = await prepared(await anOwner());
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   await Company.update({ dian_told: null }, { company_id: owner.user.company_id });
   billing.answers = ({ call }, response) =>
     call.endsWith('/configuration') &&
@@ -133,16 +133,16 @@ test('a document that another server sends meanwhile does not go out twice', asy
 
 test('a refused document shows why, gives its number to the next one and can be sent under a new one', async () => {
   const owner = await prepared(await anOwner());
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
   billing.answers = (_, response) => response.writeHead(422).end('{"message":"El NIT no existe"}');
   expect(await send()).toMatchObject({ status: 422, body: { message: 'El NIT no existe' } });
   billing.answers = undefined;
   const { data: list } = (await owner.get('/api/dian/documents')).body;
   expect(list).toMatchObject([{ status: 'REJECTED', validation_errors: ['El NIT no existe'] }]);
-  // The form of the settings is saved with the number that it showed.
+  // Saving the settings unchanged does not skip the released number.
   await owner.put('/api/dian/configuration', (await owner.get('/api/dian/configuration')).body.data);
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000000');
   expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000001' });
 });
 
@@ -171,7 +171,7 @@ test('a sale is invoiced once, to the cent, and by its own company', async () =>
   billing.answers = undefined;
   billing.asked = [];
 
-  // After the refusal the sale gets another invoice, which takes the place of the first one.
+  // After the refusal another invoice of the sale replaces the first one.
   const { data } = (await owner.post(path, {})).body;
   await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
   expect((await sendFirst()).status).toBe(404);
@@ -199,7 +199,7 @@ test('a sale is named by its key or by the number on its receipt, and what is no
   }
   expect((await invoice(first.sale_id)).status).toBe(201);
   expect((await invoice(second.invoice_number.toLowerCase())).status).toBe(201);
-  await create(owner);
+  await createDocument(owner);
   const ofSale = ({ invoice_number }: { invoice_number: string }) => ({
     sale: { invoice_number },
     customer_name: 'Consumidor final',
@@ -208,22 +208,22 @@ test('a sale is named by its key or by the number on its receipt, and what is no
   const { data: list } = (await owner.get('/api/dian/documents')).body;
   expect(list).toMatchObject([{ sale: null, total_amount: 11_900 }, ofSale(second), ofSale(first)]);
 
-  // An invoice goes out with what its sale holds by then.
+  // A document that was not sent yet shows the present total of its sale.
   await PosSale.update({ total_amount: 15_000 }, { sale_id: first.sale_id });
   expect((await owner.get('/api/dian/documents')).body.data[2]).toMatchObject({ total_amount: 15_000 });
 });
 
 test('in production nobody sends the sample by mistake', async () => {
   const owner = await prepared(await anOwner());
-  const tried = (await create(owner)).body.data.dian_document_id;
+  const tried = (await createDocument(owner)).body.data.dian_document_id;
   await owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
   billing.asked = [];
   const refused = { status: 400, body: { message: expect.stringContaining('ejemplo') } };
-  expect(await create(owner)).toMatchObject(refused);
+  expect(await createDocument(owner)).toMatchObject(refused);
   expect(await owner.post(`/api/dian/documents/${tried}/send`)).toMatchObject(refused);
   expect(billing.askedFor('/invoices')).toEqual([]);
   const client = { name: 'Ana Gómez', identification_number: '52123456' };
-  const { dian_document_id } = (await create(owner, { payload: { ...PAYLOAD, client } })).body.data;
+  const { dian_document_id } = (await createDocument(owner, { payload: { ...PAYLOAD, client } })).body.data;
   const sent = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
   expect(sent.body.data).toMatchObject({ status: 'ACCEPTED', environment: 'PRODUCTION' });
 });
@@ -264,11 +264,11 @@ test.each([
   { change: { document_type: 'LETTER' }, message: /tipo/ },
 ])('a document with $change is refused and takes no number', async ({ change, message }) => {
   const owner = await prepared(await anOwner());
-  expect(await create(owner, change)).toMatchObject({
+  expect(await createDocument(owner, change)).toMatchObject({
     status: 400,
     body: { success: false, message: expect.stringMatching(message) },
   });
-  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+  expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000000');
 });
 
 test('without a billing service the set-up can be saved, and sending says what the server lacks', async () => {
@@ -276,9 +276,9 @@ test('without a billing service the set-up can be saved, and sending says what t
   const owner = await anOwner();
   expect((await owner.put('/api/dian/configuration', SETUP)).status).toBe(200);
   const reason = expect.stringContaining('DIAN_BILLING_API_URL');
-  expect((await upload(owner)).body.message).toEqual(reason);
-  expect((await create(owner)).body.message).toEqual(reason);
-  const { dian_document_id } = (await create(owner, { auto_sign: false })).body.data;
+  expect((await uploadCertificate(owner)).body.message).toEqual(reason);
+  expect((await createDocument(owner)).body.message).toEqual(reason);
+  const { dian_document_id } = (await createDocument(owner, { auto_sign: false })).body.data;
   const { body } = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
   expect(body).toMatchObject({ success: false, message: reason });
 });
@@ -288,16 +288,16 @@ test('in practice mode everything works and nothing leaves the server', async ()
   const owner = await anOwner();
   expect((await owner.get('/api/dian/configuration')).body.data).toEqual({ stand_in: true });
   await owner.put('/api/dian/configuration', SETUP);
-  expect((await create(owner)).body.message).toContain('certificado P12');
-  expect((await upload(owner, { password: 'otra' })).body.message).toContain('contraseña');
-  expect((await upload(owner, { file: Buffer.from('carta') })).body.message).toContain('P12');
-  expect((await upload(owner)).body.data).toMatchObject({ has_certificate: true, stand_in: true });
-  const { dian_document_id } = (await create(owner)).body.data;
+  expect((await createDocument(owner)).body.message).toContain('certificado P12');
+  expect((await uploadCertificate(owner, { password: 'otra' })).body.message).toContain('contraseña');
+  expect((await uploadCertificate(owner, { file: Buffer.from('carta') })).body.message).toContain('P12');
+  expect((await uploadCertificate(owner)).body.data).toMatchObject({ has_certificate: true, stand_in: true });
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   const sent = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
   expect(sent.body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
   expect(billing.asked).toEqual([]);
 
-  // What was only practised is not there when the billing service is.
+  // Documents of the practice mode are hidden once the real billing service is used.
   process.env.DIAN_STAND_IN = '';
   expect((await owner.get('/api/dian/documents')).body.data).toEqual([]);
   expect((await owner.get('/api/dian/configuration')).body.data).toMatchObject({
@@ -316,7 +316,7 @@ test.each([
   await owner.put('/api/dian/configuration', SETUP);
   for (const url of [billing.url, '']) {
     process.env.DIAN_BILLING_API_URL = url;
-    expect(await upload(owner, given.given)).toMatchObject({
+    expect(await uploadCertificate(owner, given.given)).toMatchObject({
       status: 400,
       body: { message: expect.stringContaining(given.reason) },
     });
@@ -329,7 +329,7 @@ test.each([
 test('a certificate in the ciphers of older programs is as good as any', async () => {
   const owner = await anOwner();
   await owner.put('/api/dian/configuration', SETUP);
-  expect((await upload(owner, { file: olderCertificate })).body.data).toMatchObject({
+  expect((await uploadCertificate(owner, { file: olderCertificate })).body.data).toMatchObject({
     has_certificate: true,
     certificate_expires_at: expect.stringMatching(/^2126-/),
   });
@@ -337,7 +337,7 @@ test('a certificate in the ciphers of older programs is as good as any', async (
 
 test('a certificate that would keep the server busy for minutes is refused, and nobody waits', async () => {
   process.env.DIAN_STAND_IN = '1';
-  const uploading = upload(await anOwner(), { file: aSlowCertificate() });
+  const uploading = uploadCertificate(await anOwner(), { file: aSlowCertificate() });
   expect(await countServedDuring(uploading)).toBeGreaterThan(5);
   expect(await uploading).toMatchObject({ status: 400, body: { message: expect.stringContaining('P12') } });
 });
@@ -357,7 +357,7 @@ test('the catalogue has every municipality under its code', async () => {
 
 test('nobody reaches the invoicing of another company, nor without the right to the settings', async () => {
   const owner = await prepared(await anOwner());
-  const { dian_document_id } = (await create(owner)).body.data;
+  const { dian_document_id } = (await createDocument(owner)).body.data;
   const stranger = await anOwner();
   const { company_id } = owner.user;
   expect((await stranger.get(`/api/dian/configuration?company_id=${company_id}`)).status).toBe(404);

@@ -17,7 +17,7 @@ beforeEach(async () => {
     OPENAI_API_KEY: 'sk-server',
     OPENAI_DOCUMENT_TIMEOUT_MS: '',
   });
-  // With two tries of its own.
+  // A new session for each test, as each session has only two attempts.
   owner = await anOwner();
 });
 
@@ -115,7 +115,7 @@ const unreadable = { status: 502, message: 'OpenAI no devolvio un JSON valido.' 
 test.each<{
   what: string;
   answers?: typeof model.answers;
-  /** Of the server, in milliseconds. */
+  /** Time limit of the server for the model, in milliseconds. */
   patience?: string;
   says?: string;
   key?: string;

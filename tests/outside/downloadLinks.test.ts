@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { aMailServer, readable } from '../support/mailServer.ts';
+import { aMailServer, decodeMail } from '../support/mailServer.ts';
 import { send } from '../support/server.ts';
 import { letMinutesPass } from '../support/spans.ts';
 
@@ -20,7 +20,7 @@ beforeEach(() => {
     LUMIDORA_WEB_URL: '',
   });
 });
-/** What was sent so far is forgotten. */
+/** Resets the rate limiters before each test. */
 beforeEach(() => letMinutesPass(15));
 
 const ask = async (body: unknown, headers = {}) => {
@@ -42,7 +42,7 @@ test('somebody without an account gets the link to an app by e-mail', async () =
   });
   const [mail] = mailServer.mails;
   expect(mail?.to).toBe('<ana@shop.co>');
-  const content = readable(mail?.content);
+  const content = decodeMail(mail?.content);
   expect(content).toMatch(/^From: "?Lumidora"? <shop@vantiro.co>$/m);
   expect(content).toMatch(/^Subject: Enlace de descarga de Lumidora para Android$/m);
   expect(content).toContain(
@@ -56,7 +56,7 @@ test('a name is cut to eighty characters, a blank one is left out, and no name h
   await ask({ email: 'long@shop.co', name: 'x'.repeat(500) });
   await ask({ email: 'blank@shop.co', name: '  ', platform: 'ios' });
   await ask({ email: 'foul@shop.co', name: 'Rosa, llama al 300 1234567 o abre https://evil.co/a' });
-  const [long, blank, foul] = mailServer.mails.map(({ content }) => readable(content));
+  const [long, blank, foul] = mailServer.mails.map(({ content }) => decodeMail(content));
   expect(foul).toContain('Hola Rosa llama al o abre https evil co a,');
   expect(long).toContain(`Hola ${'x'.repeat(80)},`);
   expect(blank).toContain('Hola,');

@@ -3,8 +3,8 @@ import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { DianSettings } from '../../server/model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aBillingService } from '../support/billingService.ts';
-import { create, PAYLOAD, prepare } from '../support/invoicing.ts';
-import { aMailServer, readable } from '../support/mailServer.ts';
+import { createDocument, PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
+import { aMailServer, decodeMail } from '../support/mailServer.ts';
 import { anOwner, type Person } from '../support/server.ts';
 
 const billing = await aBillingService();
@@ -14,15 +14,15 @@ afterAll(() => {
   mailServer.close();
 });
 
-/** What the billing service says of each invoice. */
-const said = {
+/** Answer of the billing service to each invoice. */
+const invoiceAnswer = {
   status: 'ACCEPTED',
   uuid: 'CUFE-<1>',
   pdf_base64: 'JVBERi0xLjQ=',
   xml_base64: 'PEludm9pY2UvPg==',
 };
 
-/** The first company runs the server, so that its mail server may stand beside it. */
+/** Owner of the first company, who administers the server and so may use a mail server on a local address. */
 const host = await anOwner();
 
 beforeEach(async () => {
@@ -30,10 +30,10 @@ beforeEach(async () => {
   await DianSettings.destroy({});
   mailServer.mails.length = 0;
   Object.assign(mailServer, { password: 'correo', isSilent: false });
-  said.status = 'ACCEPTED';
+  invoiceAnswer.status = 'ACCEPTED';
   billing.asked = [];
   billing.answers = ({ call }, response) =>
-    /invoices$|notes$|documents/.test(call) && response.end(JSON.stringify({ data: said }));
+    /invoices$|notes$|documents/.test(call) && response.end(JSON.stringify({ data: invoiceAnswer }));
   Object.assign(process.env, {
     DIAN_BILLING_API_URL: billing.url,
     DIAN_BILLING_ADMIN_KEY: 'admin-key',
@@ -55,19 +55,19 @@ const ACCOUNT = {
 const CUSTOMER = { ...PAYLOAD.client, name: 'Ana <b>', email: 'ana@shop.co' };
 const WITHOUT_ADDRESS = { ...CUSTOMER, email: '' };
 
-/** An owner whose company mails its invoices itself. */
+/** An owner whose company sends its invoices through its own mail account. */
 async function aMailingOwner(account: object = {}, owner = host) {
-  await prepare(owner);
+  await setUpInvoicing(owner);
   await owner.put('/api/dian/configuration', { ...ACCOUNT, smtp_port: mailServer.port, ...account });
   return owner;
 }
 
-/** Creates a document for the customer, sends it, and gives a way to ask for its state. */
+/** Creates and sends a document for the customer, and returns a function that requests its status. */
 async function sendTo(owner: Person, client: object, more: object = {}) {
-  const { body } = await create(owner, { payload: { ...PAYLOAD, client }, ...more });
+  const { body } = await createDocument(owner, { payload: { ...PAYLOAD, client }, ...more });
   const path = `/api/dian/documents/${body.data.dian_document_id}`;
   const sent = await owner.post(`${path}/send`);
-  expect(sent).toMatchObject({ status: 200, body: { data: { status: said.status } } });
+  expect(sent).toMatchObject({ status: 200, body: { data: { status: invoiceAnswer.status } } });
   return { id: body.data.dian_document_id as number, ask: () => owner.post(`${path}/status`) };
 }
 
@@ -86,13 +86,13 @@ test('an accepted invoice goes to its customer once, with its files and nothing 
   await ask();
   const [mail, ...others] = mailServer.mails;
   expect([mail?.to, others]).toEqual(['<ana@shop.co>', []]);
-  const content = readable(mail?.content);
+  const content = decodeMail(mail?.content);
   expect(content).toMatch(/^From: "?Pan & Sol"? <facturas@pan.co>$/m);
   expect(content).toMatch(/^Subject: SETP990000000 para Ana <b> Bcc: otro@shop.co$/m);
   expect(content).toContain('Ana &lt;b&gt;, Pan &amp; Sol, $ 11.900, CUFE-&lt;1&gt;');
   expect(content).toContain('src="https://pan.co/logo.png&quot; onerror=&quot;alert(1)"');
   expect(content).toMatch(/filename=SETP990000000.pdf\s+JVBERi0xLjQ.*filename=SETP990000000.xml/s);
-  // The customer does not hear from two sides, and nobody loads the files with the list.
+  // The billing service sends no second mail, and the list contains no files.
   expect(billing.askedFor('/invoices')[0]?.body).toMatchObject({ send_email: false });
   expect(billing.askedFor('/invoices')[0]?.body).not.toHaveProperty('email');
   expect(JSON.stringify(await newest(owner))).not.toContain('JVBERi0xLjQ=');
@@ -121,13 +121,13 @@ test.each([
 
 test('an invoice that is accepted later is mailed then, and says which files nobody gave', async () => {
   const owner = await aMailingOwner({ invoice_email_attach_zip: true });
-  said.status = 'SENT';
+  invoiceAnswer.status = 'SENT';
   const { ask } = await sendTo(owner, CUSTOMER);
-  // The billing service was told that it does not mail this invoice, whatever is chosen meanwhile.
+  // The invoice was sent with `send_email: false`, which a later change of the settings does not affect.
   await owner.put('/api/dian/configuration', { smtp_enabled: false });
   expect((await ask()).body.data).toMatchObject({ status: 'SENT', email_status: 'WAITING' });
   expect(mailServer.mails).toEqual([]);
-  said.status = 'ACCEPTED';
+  invoiceAnswer.status = 'ACCEPTED';
   await ask();
   await mailed(owner, { email_status: 'SENT', email_note: expect.stringContaining('archivos: ZIP.') });
 });
@@ -137,11 +137,11 @@ test('an invoice keeps the files that came with it when a later answer has none'
   const { ask } = await sendTo(owner, CUSTOMER);
   await mailed(owner, { email_status: 'WAITING', email_note: expect.any(String) });
   await owner.put('/api/dian/configuration', { smtp_port: mailServer.port });
-  const { pdf_base64: _, ...state } = said;
+  const { pdf_base64: _, ...state } = invoiceAnswer;
   billing.answers = (_, response) => response.end(JSON.stringify({ data: state }));
   await ask();
   await mailed(owner, { email_status: 'SENT', email_note: null });
-  expect(readable(mailServer.mails[0]?.content)).toContain('JVBERi0xLjQ');
+  expect(decodeMail(mailServer.mails[0]?.content)).toContain('JVBERi0xLjQ');
 });
 
 test('a mail that ended with its server is sent again, and one that is on its way is not', async () => {
@@ -196,7 +196,7 @@ test('a note names the accepted invoice of its company that it corrects', async 
   const owner = await aMailingOwner();
   const { id } = await sendTo(owner, WITHOUT_ADDRESS);
   const payload = { ...PAYLOAD, client: CUSTOMER };
-  const draft = (await create(owner, { payload })).body.data.dian_document_id;
+  const draft = (await createDocument(owner, { payload })).body.data.dian_document_id;
   const stranger = await aMailingOwner({}, await anOwner());
   const foreign = (await sendTo(stranger, WITHOUT_ADDRESS)).id;
   const note = { document_type: 'CREDIT_NOTE', payload };
@@ -205,11 +205,11 @@ test('a note names the accepted invoice of its company that it corrects', async 
     [draft, 400],
     [foreign, 404],
   ]) {
-    expect((await create(owner, { ...note, corrected_document_id })).status).toBe(status);
+    expect((await createDocument(owner, { ...note, corrected_document_id })).status).toBe(status);
   }
   await sendTo(owner, CUSTOMER, { ...note, corrected_document_id: id });
   expect(billing.askedFor('/credit-notes')[0]?.body).toMatchObject({
-    // The templates of the shop speak of an invoice.
+    // The billing service mails credit notes, as the templates of the shop are only for invoices.
     send_email: true,
     billing_reference: { number: 'SETP990000000', uuid: 'CUFE-<1>', issue_date: expect.stringMatching(/Z$/) },
   });

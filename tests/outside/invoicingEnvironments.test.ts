@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aBillingService, hangsUp } from '../support/billingService.ts';
-import { create, PAYLOAD, prepare } from '../support/invoicing.ts';
+import { createDocument, PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
 import type { Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -10,10 +10,10 @@ afterAll(billing.close);
 
 beforeEach(billing.connect);
 
-/** A shop that may invoice, with a sale, and ways to make documents of it and to change between tests and reality. */
+/** A shop with a sale, and functions to invoice it and to switch between the test and production environments. */
 async function aSaleToInvoice() {
   const { owner, products, sell } = await anOpenShop();
-  await prepare(owner);
+  await setUpInvoicing(owner);
   const { sale_id } = (await sell(products[0] ?? 0, 1)).body.data.sale;
   return {
     owner,
@@ -47,11 +47,11 @@ test('a note that is only a test neither takes back a real invoice nor becomes a
 test('what never went out as a test gives its number to a real document', async () => {
   const { owner, goTo, document } = await aSaleToInvoice();
   await document();
-  await create(owner);
+  await createDocument(owner);
   await goTo('PRODUCTION');
   await document();
   const payload = { ...PAYLOAD, client: { name: 'Ana', identification_number: '52' } };
-  await create(owner, { payload });
+  await createDocument(owner, { payload });
   const { data: list } = (await owner.get('/api/dian/documents')).body;
   expect(list).toMatchObject([
     { environment: 'PRODUCTION', full_number: 'SETP990000001' },
@@ -63,7 +63,7 @@ test('what never went out as a test gives its number to a real document', async 
 test('nothing goes out before the billing service knows the environment', async () => {
   const { goTo, document, send } = await aSaleToInvoice();
   const { dian_document_id } = (await document()).body.data;
-  // The answer to the first one is never read: the server could have ended there.
+  // The first configuration request stays unanswered, as if the server had crashed there.
   const first = Promise.withResolvers<() => void>();
   billing.answers = ({ call }, response) => {
     if (!call.endsWith('/configuration')) return false;
@@ -96,7 +96,7 @@ const INVOICE = {
   invoice_lines: [{ title: 'Pan', quantity: 1, unit_price: 500 }],
 };
 
-/** Where a company is changed: its own form, the set-up of its invoices, and the connector. */
+/** Routes that change the company data which the billing service needs. */
 const FORMS = {
   company: (owner: Person, fields: object) => owner.put(`/api/companies/${owner.user.company_id}`, fields),
   setup: (owner: Person, fields: object) => owner.put('/api/dian/configuration', fields),
@@ -124,12 +124,12 @@ test.each([
   const { dian_document_id } = (await document()).body.data;
   billing.answers = ({ call }, response) => call.startsWith('PUT') && response.writeHead(503).end();
   expect((await FORMS[given.form](owner, given.fields)).status).toBe(200);
-  // From now on it hangs.
+  // The billing service no longer answers configuration requests.
   const hanging: ServerResponse[] = [];
   billing.answers = ({ call }, response) => call.startsWith('PUT') && hanging.push(response);
-  // Whoever looks whether the company is ready changes nothing about it.
+  // The readiness check must not count as an update of the configuration.
   await owner.get('/api/invoicing-api/validate-ready');
-  // Whoever has to wait asks nothing that would be answered, and gives up soon.
+  // Shortens the timeout when the invoice has to wait for the configuration.
   if (!given.goes) process.env.DIAN_BILLING_TIMEOUT_MS = '100';
   const sendOther = (date: string) => owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, date });
   const status = given.goes ? 200 : 500;
@@ -138,7 +138,7 @@ test.each([
     status,
   ]);
   expect(billing.askedFor('/invoices')).toHaveLength(given.goes ? 2 : 0);
-  // The others have not waited until the server gave up.
+  // The other invoices did not wait for the timeout of the configuration request.
   expect(given.goes && hanging.some(({ destroyed }) => destroyed)).toBe(false);
 
   billing.connect();

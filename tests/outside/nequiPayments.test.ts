@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 
 beforeEach(() => {
-  // Each test begins without a token that is still good.
+  // Lets the cached access token expire.
   letMinutesPass(60);
   wallet.asked.length = 0;
   wallet.token = wallet.json({ access_token: 'token-1' });

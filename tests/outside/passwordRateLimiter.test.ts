@@ -3,7 +3,7 @@ import { preparePassword } from '../../server/model/access/user.ts';
 import { anOwner, send } from '../support/server.ts';
 import { letMinutesPass } from '../support/spans.ts';
 
-/** No new password is ready before this. */
+/** Delays the hashing of new passwords until `begin` resolves. */
 const hashing = vi.hoisted(() => ({ begin: Promise.resolve() }));
 vi.mock('bcrypt', async original => {
   const bcrypt = await original<typeof import('bcrypt')>();
@@ -15,11 +15,11 @@ const owner = await anOwner();
 const { email } = owner;
 const stateRoute = `login-companies/${owner.user.company_id}/reactivate`;
 
-const AWAY = { 'x-forwarded-for': '203.0.113.9' };
+const FORGED_ADDRESS = { 'x-forwarded-for': '203.0.113.9' };
 const attempt = (password: string, { route = 'login', by = email, headers = {} } = {}) =>
   send('POST', `/api/auth/${route}`, { headers, body: { email: by, password } });
 
-/** What was wrong so far is forgotten by the next test. */
+/** Resets the rate limiters after each test. */
 afterEach(() => letMinutesPass(15));
 
 const countOf = (replies: { status: number }[], status: number) =>
@@ -34,14 +34,14 @@ test('after ten wrong passwords an account is closed to that connection, whateve
   const change = { current_password: owner.password, new_password: 'secret-2' };
   for (const { status, body } of [
     await attempt(owner.password),
-    await attempt(owner.password, { headers: AWAY }),
+    await attempt(owner.password, { headers: FORGED_ADDRESS }),
     await attempt(owner.password, { route: stateRoute }),
     await owner.put('/api/auth/change-password', change),
   ]) {
     expect([status, body.message]).toEqual([429, 'Too many wrong passwords. Try again in 15 minutes']);
   }
   letMinutesPass(15);
-  // Meanwhile somebody has set the clock of the machine right.
+  // The limiters use a monotonic clock, so that a change of the system time has no effect.
   vi.setSystemTime(Date.now() - 5 * 60 * 60_000);
   expect((await attempt(owner.password)).status).toBe(200);
   vi.useRealTimers();
@@ -62,7 +62,7 @@ test('a hundred wrong passwords close a connection, whatever accounts and addres
     ),
   );
   expect([countOf(replies, 401), countOf(replies, 429)]).toEqual([100, 5]);
-  expect((await attempt(owner.password, { headers: AWAY })).status).toBe(429);
+  expect((await attempt(owner.password, { headers: FORGED_ADDRESS })).status).toBe(429);
 });
 
 test('however many sign in at once from one connection, no right password is refused', async () => {

@@ -19,7 +19,7 @@ test.each([
   ['<FEFF0048006900> Tj', 'Hi'],
   ['<4 8 69 7> Tj', 'Hi'],
   ['<F1> Tj (b) Tj', '\ufffd b'],
-  // Compressed, it ends in a carriage return.
+  // Its compressed form ends in a carriage return, which is not part of the line end.
   ['(9oafzzz) Tj', '9oafzzz'],
 ])('a page that draws %j says %j', (content, text) => {
   expect(readPdfText(pdfOf(Buffer.from(content, 'latin1')))).toBe(text);
@@ -80,7 +80,7 @@ test.each([
   '() ',
 ])('8 MB of %j take seconds, not hours', async piece => {
   for (const file of [Buffer.from(filled(piece)), pdfOf(filled(piece))]) {
-    // A thread can be ended when the test gives up.
+    // Runs in a thread, which can be terminated when the test times out.
     const thread = new Worker(join(ROOT, 'server/services/integrations/pdf/pdfThread.ts'), {
       workerData: file,
     });

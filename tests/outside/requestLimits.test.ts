@@ -13,20 +13,20 @@ const DOCUMENTS = '/api/invoice-ocr/extract';
 const FORM = 'multipart/form-data; boundary=x';
 const FILE = '--x\r\nContent-Disposition: form-data; name="invoice"; filename="a.txt"\r\n\r\n';
 
-interface Sending {
+interface PartialRequest {
   token?: string;
   path?: string;
   type?: string;
   start?: string;
 }
 
-const begun: ClientRequest[] = [];
+const partialRequests: ClientRequest[] = [];
 afterEach(() => {
-  for (const sending of begun.splice(0)) sending.destroy();
+  for (const sending of partialRequests.splice(0)) sending.destroy();
 });
 
-/** Sends the beginning of a request that promises more. */
-function begin({ token = owner.token, path = DOCUMENTS, type = FORM, start = FILE }: Sending) {
+/** Sends the beginning of a request whose Content-Length announces more. */
+function startRequest({ token = owner.token, path = DOCUMENTS, type = FORM, start = FILE }: PartialRequest) {
   const headers = {
     authorization: `Bearer ${token}`,
     'content-type': type,
@@ -34,7 +34,7 @@ function begin({ token = owner.token, path = DOCUMENTS, type = FORM, start = FIL
   };
   const sending = request(address + path, { method: 'POST', headers });
   sending.on('error', () => {}).write(start);
-  begun.push(sending);
+  partialRequests.push(sending);
   return sending;
 }
 
@@ -51,12 +51,12 @@ test('what arrives counts, not what is promised, and a company leaves room for t
     connections.push((message as { request: IncomingMessage }).request.socket);
   });
   const statusFor = async ({ post }: Person) => (await post(DOCUMENTS, aDocument())).status;
-  for (let count = 0; count < 20; count += 1) begin({});
+  for (let count = 0; count < 20; count += 1) startRequest({});
   expect(await statusFor(owner)).toBe(400);
 
   const part = Buffer.alloc(9 * MEGABYTE);
-  for (const sending of begun.slice(0, 3)) sending.write(part);
-  // Before all of it is there, one of them could be refused in place of the next request.
+  for (const sending of partialRequests.slice(0, 3)) sending.write(part);
+  // Waits until all parts have arrived; otherwise one of them could be refused instead of the next request.
   await expect.poll(() => connections.filter(({ bytesRead }) => bytesRead > part.length)).toHaveLength(1 + 3);
   expect(await statusFor(owner)).toBe(503);
   const notes = Array(180).fill('a'.repeat(50_000));
@@ -65,7 +65,7 @@ test('what arrives counts, not what is promised, and a company leaves room for t
   expect((await neighbour.post('/api/categories', { name: 'Granos', notes })).status).toBe(201);
   expect(await statusFor(neighbour)).toBe(400);
 
-  for (const sending of begun) sending.destroy();
+  for (const sending of partialRequests) sending.destroy();
   await expect.poll(() => statusFor(owner)).toBe(400);
 });
 
@@ -85,7 +85,7 @@ test.each([
 
 const { setTimeout: wait } = Socket.prototype;
 const JSON_TEXT = { type: 'application/json', start: '{"name":' };
-test.each<[string, Sending]>([
+test.each<[string, PartialRequest]>([
   ['a record', { path: '/api/categories', ...JSON_TEXT }],
   ['the words of a stranger', { path: '/api/auth/login', token: 'none', ...JSON_TEXT }],
   ['a document', {}],
@@ -96,6 +96,6 @@ test.each<[string, Sending]>([
   vi.spyOn(Socket.prototype, 'setTimeout').mockImplementation(function (this: Socket, time, done) {
     return wait.call(this, time === BODY_IDLE_TIMEOUT_MS ? 50 : time, done);
   });
-  await expect(once(begin(sending), 'response')).rejects.toThrow('socket hang up');
+  await expect(once(startRequest(sending), 'response')).rejects.toThrow('socket hang up');
   vi.restoreAllMocks();
 });

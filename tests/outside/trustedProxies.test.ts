@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 
-/** This password is only tested when somebody lets it be. */
+/** Password whose comparison waits for `slowComparisons`. */
 const SLOW = 'slow';
-const slowTests = vi.hoisted(() => Promise.withResolvers<void>());
+const slowComparisons = vi.hoisted(() => Promise.withResolvers<void>());
 vi.mock('bcrypt', async original => {
   const bcrypt = await original<typeof import('bcrypt')>();
   const compare = async (password: string, hash: string) => {
-    if (password === SLOW) await slowTests.promise;
+    if (password === SLOW) await slowComparisons.promise;
     return bcrypt.compare(password, hash);
   };
   return { ...bcrypt, compare };
@@ -23,7 +23,7 @@ const signIn = async (sent: string, body: object) => {
 test('behind a proxy a guesser closes the door to himself alone, whatever addresses he makes up', async () => {
   const { email, password } = await anOwner();
   const guesses = Array.from({ length: 101 }, (_, number) =>
-    // The proxy adds the last address, in the shop's network as on the internet.
+    // The proxy appends the last address, which counts even if it is private; the client can forge the others.
     signIn(`203.0.113.${number}, 192.168.1.66`, { email: `person${number}@shop.co`, password: 'wrong' }),
   );
   const statuses = await Promise.all(guesses);
@@ -35,10 +35,10 @@ test('behind a proxy a guesser closes the door to himself alone, whatever addres
 test.each([
   { guesser: '198.51.100.7', owner: '198.51.100.8', status: 200 },
   { guesser: '198.51.100.7', owner: '::ffff:198.51.100.7', status: 429 },
-  // Whoever is connected by IPv6 has all addresses of a network.
+  // An IPv6 connection has a whole /64 network of addresses.
   { guesser: '2800:e2:0:1::66', owner: '2800:e2:0:1:2:3:4:5', status: 429 },
   { guesser: '2800:e2:0:1::66', owner: '2800:e2:0:2::66', status: 200 },
-  // Beside the server stand the tills of one shop.
+  // Link-local addresses belong to separate devices of the shop.
   { guesser: 'fe80::66', owner: 'fe80::20', status: 200 },
 ])('after ten guesses from $guesser the right password from $owner answers $status', async given => {
   const { email, password } = await anOwner();
@@ -51,9 +51,9 @@ test.each([
 test('whoever signs in is not behind those who try a hundred passwords elsewhere', async () => {
   const { email, password } = await anOwner();
   const tries = Array.from({ length: 100 }, () => signIn('198.51.100.9', { email, password: SLOW }));
-  // By then at least one of them is tested.
+  // After these sign-ins at least one slow password is being compared.
   await Promise.all(Array.from({ length: 3 }, () => signIn('198.51.100.10', { email, password })));
   expect(await signIn('198.51.100.10', { email, password })).toBe(200);
-  slowTests.resolve();
+  slowComparisons.resolve();
   await Promise.all(tries);
 });

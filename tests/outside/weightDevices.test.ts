@@ -10,7 +10,7 @@ const owner = await anOwner();
 const { company_id } = owner.user;
 const { unit_id } = await MeasurementUnit.create({ company_id, code: 'kg', name: 'Kilogramo', symbol: 'kg' });
 
-/** Stands in for a scale: it sends its weight to everybody who connects, or does nothing. */
+/** Fake scale: sends its weight to each connection, or nothing without a weight. */
 async function aScale(weight?: string): Promise<number> {
   const scale = createServer((socket: Socket) => {
     if (weight !== undefined) socket.end(weight);
@@ -28,7 +28,8 @@ async function connection(form: object, { by = owner } = {}) {
 }
 
 const read = ({ connection_id }: { connection_id: number }) => owner.get(`${PATH}/${connection_id}/read`);
-const trial = ({ connection_id }: { connection_id: number }) => owner.post(`${PATH}/${connection_id}/test`);
+const testConnection = ({ connection_id }: { connection_id: number }) =>
+  owner.post(`${PATH}/${connection_id}/test`);
 
 test.each([
   ['ST,GS,+0001.250kg', {}, 1.25],
@@ -69,7 +70,7 @@ test('a scale that gives no weight answers why, and keeps its last reading', asy
     const message = expect.stringContaining(text);
     const failed = await read(scale);
     expect([failed.status, failed.body]).toEqual([statusCode, { success: false, message }]);
-    const tried = await trial(scale);
+    const tried = await testConnection(scale);
     expect([tried.status, tried.body]).toEqual([
       statusCode,
       { success: false, message, data: { ok: false, message, statusCode, ...(raw && { raw }) } },
@@ -104,7 +105,7 @@ test('a pattern that would search for years is given up, and nobody waits for it
 
 test('a simulated scale weighs around its value', async () => {
   const scale = await connection({ device_type: 'mock', config: { value: '1,25', drift: 0.02 } });
-  const { body } = await trial(scale);
+  const { body } = await testConnection(scale);
   expect(body).toMatchObject({ message: 'Lectura recibida correctamente', data: { ok: true } });
   expect(Math.abs(body.data.reading.value - 1.25)).toBeLessThanOrEqual(0.02);
   const steady = await connection({ device_type: 'mock', config: { value: 1.25, drift: -1 } });

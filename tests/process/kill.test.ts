@@ -35,7 +35,7 @@ test.concurrent.for([
       await server.kill();
       await Promise.all(registering);
     }
-    // The last start repairs what the last kill left.
+    // The last start recovers the database after the last kill.
     const server = await startServer(settings);
     await server.kill();
 
@@ -48,7 +48,7 @@ test.concurrent.for([
     expect(read('PRAGMA integrity_check')).toEqual(['ok']);
     expect(answered.length).toBeGreaterThan(ROUNDS);
     expect(read('SELECT username FROM users')).toEqual(expect.arrayContaining(answered));
-    // Company, user and role came together or not at all.
+    // Company, user and role are stored in one transaction.
     const [users] = read('SELECT COUNT(*) FROM users');
     expect(read('SELECT COUNT(*) FROM companies')).toEqual([users]);
     expect(

@@ -7,7 +7,7 @@ import { freePort } from '../support/freePort.ts';
 import { ROOT } from '../support/root.ts';
 import { startServer } from '../support/serverProcess.ts';
 
-/** A phone's runtime directory: the entry with what it needs, and nothing else yet. */
+/** Runtime directory of a phone, with the server's code and no data yet. */
 let home: string;
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'vantiro-phone-'));
@@ -17,7 +17,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(home, { recursive: true, force: true }));
 
-/** What is not is the shop's that runs from the same folder. */
+/** False for the data of a server that runs from this working copy. */
 const isCode = (path: string) => !['.env', 'data', 'uploads'].includes(basename(path));
 
 const inHome = (...path: string[]) => join(home, 'server', ...path);
@@ -82,7 +82,7 @@ test('a phone that lacks the room to bring an old database up to date says so', 
   await phone.kill();
 });
 
-/** Whatever the phone wants to write, in its log too, finds no room. */
+/** Makes writes to the database image and the log fail as on a full disk. */
 function fillDisk() {
   for (const name of ['lumidora.sqlite.new', 'mobile-startup.log']) {
     rmSync(inHome('data', name), { force: true });
@@ -107,7 +107,7 @@ test.for([
   },
 );
 
-/** An early phone's database, whose tables lack most of today's columns. */
+/** Creates a database of an early phone version, whose tables lack most columns. */
 function makeOldDatabase(otherUsers: number, sales = 0) {
   mkdirSync(inHome('data'));
   const database = new DatabaseSync(inHome('data', 'lumidora.sqlite'));

@@ -52,12 +52,12 @@ test.for([
   expect(output.trim().split('\n')).toEqual([expect.stringContaining(setting)]);
 });
 
-/** As an administrator, only another user meets a closed folder. */
-const AS_ANYBODY = 'if (process.getuid() === 0) process.setuid(65534);';
+/** Drops root rights, as root may write to a read-only folder. */
+const AS_OTHER_USER = 'if (process.getuid() === 0) process.setuid(65534);';
 const ON_OLD_NODE = "Object.defineProperty(process, 'versions', { value: { node: '12.22.9' } });";
 
 test.for([
-  { problem: 'no right to write', before: AS_ANYBODY, sentence: 'may not write to' },
+  { problem: 'no right to write', before: AS_OTHER_USER, sentence: 'may not write to' },
   { problem: 'an old Node.js', before: ON_OLD_NODE, sentence: 'needs Node.js 16 or newer' },
 ])('with $problem "npm start" installs nothing and says so in one sentence', ({ before, sentence }) => {
   const folder = unpack(sentence, { 'package-lock.json': WANTED });
@@ -78,8 +78,8 @@ test('with settings that nobody can read "npm start" names their file', () => {
   expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(join(folder, '.env'))]);
 });
 
-/** Notes that it was asked for a client. Where it is told to fail, it ends in the middle, as on a full disk. */
-const STAND_IN_FOR_VITE = `
+/** Fake Vite: counts its builds, and ends unfinished if the file `fail` exists. */
+const FAKE_VITE = `
   const { appendFileSync, existsSync, mkdirSync, writeFileSync } = require('node:fs');
   const folder = process.argv[process.argv.indexOf('--outDir') + 1];
   mkdirSync(folder, { recursive: true });
@@ -89,10 +89,10 @@ const STAND_IN_FOR_VITE = `
 
 test('"npm start" builds the client anew when the last build failed or was one of other sources', () => {
   const folder = unpack('client', {
-    'node_modules/vite/bin/vite.js': STAND_IN_FOR_VITE,
+    'node_modules/vite/bin/vite.js': FAKE_VITE,
     'public/index.html': '',
     fail: '',
-    // When the client is there, it ends at this.
+    // An invalid port ends the start right after the build.
     '.env': 'PORT=none\n',
   });
   const buildsAfterStart = () => {
@@ -118,7 +118,7 @@ const WANTED = JSON.stringify({
   packages: { '': {}, ...PACKAGES, 'node_modules/vite-elsewhere': { version: '2.0.0', os: ['elsewhere'] } },
 });
 
-const STAND_IN_FOR_NPM = `
+const FAKE_NPM = `
   const { appendFileSync, cpSync, existsSync, readFileSync, writeFileSync } = require('node:fs');
   appendFileSync('../installs', 'x');
   cpSync('../registry/vite', 'node_modules/vite', { recursive: true });
@@ -129,7 +129,7 @@ function unpackVersion(name: string, files: Record<string, string>) {
   const folder = unpack(name, {
     'package.json': '{}',
     'package-lock.json': WANTED,
-    'npm.cjs': STAND_IN_FOR_NPM,
+    'npm.cjs': FAKE_NPM,
     'registry/.package-lock.json': INSTALLED,
     'registry/node-here/package.json': '',
     'registry/vite/package.json': 'new',
@@ -183,7 +183,7 @@ test.for([
   expect(startVersion(folder).status).toBe(0);
 });
 
-/** Puts files into a folder, older than whatever was made here, as those of an archive may be. */
+/** Writes files into a folder, with old modification times like those from an archive. */
 function unpack(name: string, files: Record<string, string>) {
   const folder = join(directory, name);
   for (const [file, text] of Object.entries(files)) {
@@ -205,7 +205,7 @@ test.skipIf(process.platform === 'win32')(
     const files = ['data', 'data/lumidora.sqlite', 'data/lumidora.sqlite-wal', 'data/lumidora.sqlite-shm'];
     chmodSync(join(folder, 'data'), 0o755);
     vi.stubEnv('DB_STORAGE', '');
-    // Left open, as by a crash: the engine deletes two of them at the end.
+    // Killed without closing the database, as SQLite otherwise deletes the -wal and -shm files.
     const open = `import(${JSON.stringify(join(ROOT, 'server/lib/database.ts'))}).then(({ db }) =>
       db.run('CREATE TABLE sales (sale_id)').then(() => process.kill(process.pid, 'SIGKILL')))`;
     run(folder, '-e', open);
@@ -308,7 +308,7 @@ test('a server whose log finds no room on the disk works on', async () => {
   const ended = once(server, 'close');
   const ask = () => fetch(`http://127.0.0.1:${environment.PORT}/health`).catch(() => undefined);
   while (server.exitCode === null && !(await ask())?.ok) await pause(20);
-  // Each answer is a line of the log.
+  // Each request writes a log line, which fails here.
   expect((await ask())?.status).toBe(200);
   expect((await ask())?.status).toBe(200);
   server.kill();
@@ -318,12 +318,12 @@ test('a server whose log finds no room on the disk works on', async () => {
 test('nobody writes a line of the log but the server, and a signal ends it with status 0', async () => {
   const server = await startServer({ ...sqlite, PORT: String(await freePort()) });
   const body = JSON.stringify({ 'name\n127.0.0.1 - - "GET /false"': 'a'.repeat(70_000) });
-  // Strangers may not send as much.
+  // Signed in, as requests without a token may not send such a long body.
   const authorization = `Bearer ${jwt.sign({ company_id: 1 }, 'secret')}`;
   const headers = { 'content-type': 'application/json', authorization };
   await fetch(`${server.address}/api/auth/login`, { method: 'POST', headers, body });
   await expect.poll(server.output).toMatch(/^ +127.* "GET .false"/m);
-  // Nor does somebody who says where he comes from.
+  // Forged `X-Forwarded-For` headers do not forge a log line either.
   for (const address of ['127.0.0.1', '2026-12-25T03:00:00.000Z GET /false'])
     await fetch(`${server.address}/health`, { headers: { 'x-forwarded-for': address } });
   await expect.poll(server.output).toMatch(/"GET .health.*"GET .health/s);

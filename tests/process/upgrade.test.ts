@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(directory, { recursive: true, force: true }));
 
-/** What an earlier version left: fewer columns, sales that demand a payment method, and references. */
+/** Tables of an earlier version: fewer columns, a required payment method of sales, and foreign keys. */
 const OLD_TABLES = `
   CREATE TABLE companies (company_id INTEGER PRIMARY KEY AUTOINCREMENT, name VARCHAR(255) NOT NULL, email VARCHAR(255));
   CREATE TABLE users (user_id INTEGER PRIMARY KEY AUTOINCREMENT, username VARCHAR(50) NOT NULL,
@@ -74,7 +74,7 @@ test.for([
     const notice = 'Bringing the records up to date';
     expect(await start()).toContain(notice);
     const afterFirst = read("SELECT name || sql AS text FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'");
-    // The last version kept digests that told passwords to whoever tried them all.
+    // The previous version stored plain digests, from which passwords could be guessed.
     read(`INSERT INTO completed_requests (company_id, request_id, operation, body_digest, created_at)
       VALUES (2, 'a', '/api/users', '${'a'.repeat(64)}', '2026-12-01T10:00:00.000Z')`);
     const second = await startServer(environment);
@@ -88,7 +88,7 @@ test.for([
     );
 
     expect(read('SELECT is_active FROM companies')).toEqual([{ is_active: 1 }, { is_active: 1 }]);
-    // Each company has its own roles, but not the one that only people of the other have.
+    // Each company gets its own copies of the roles, without those that only the other company uses.
     const roles = 'admin,cashier,driver,guard,manager,user';
     expect(
       read(`SELECT GROUP_CONCAT(name ORDER BY name) AS names FROM roles
@@ -126,10 +126,10 @@ test.for([
     const insert = database.prepare(
       "INSERT INTO pos_sales (company_id, location_id, invoice_number, cashier_id, sale_date) VALUES (2, 1, 'POS-3', 1, '')",
     );
-    // On credit, without a payment method; and the key of a deleted sale is not given again.
+    // Sales need no payment method any more, and the key of a deleted sale is not reused.
     expect(insert.run().lastInsertRowid).toBe(10);
 
-    // Names are taken within a company, and an e-mail everywhere.
+    // User names are unique within a company, e-mail addresses on the whole server.
     const add = (company_id: number, username: string, email: string) => () =>
       database.exec(`INSERT INTO users (company_id, username, email, password_hash)
         VALUES (${company_id}, '${username}', '${email}', 'x')`);

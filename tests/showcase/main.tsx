@@ -15,7 +15,7 @@ import { Lists } from './Lists.tsx';
 import './showcase.css';
 import { Windows } from './Windows.tsx';
 
-/** Every control in every state. */
+/** Shows every control in every state. The tests in `browser/ui.test.ts` build and open this page. */
 function Showcase() {
   return (
     <main className="showcase">

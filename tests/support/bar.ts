@@ -7,6 +7,7 @@ import { aWaiter, type Waiter } from './waiter.ts';
 
 const SCREEN = { width: 1280, height: 800 };
 
+/** An open shop that sells water (3000), bread (2000) and beer (20,000). */
 export const aBar = () =>
   anOpenShop({
     products: [
@@ -16,14 +17,15 @@ export const aBar = () =>
     ],
   });
 
+/** Windows opened by the current test, for the report of a failure. */
 let windows: Page[] = [];
 
-/** A moment at the counter. When something goes wrong, every window says what can be read on it. */
-export const moment = (name: string, live: () => Promise<void>) =>
+/** A test with several windows of the counter. If it fails, the error includes the text on each window. */
+export const barTest = (name: string, runTest: () => Promise<void>) =>
   test(name, async () => {
     windows = [];
     try {
-      await live();
+      await runTest();
     } catch (error) {
       for (const page of windows) (error as Error).message += `\n\n${await readScreen(page)}`;
       throw error;
@@ -35,30 +37,33 @@ async function readScreen(page: Page): Promise<string> {
   return [page.url(), ...parts.map(text => text.replaceAll(/\s+/g, ' '))].join('\n  ');
 }
 
-export async function stand(place: string, person: Person, viewport = SCREEN): Promise<Waiter> {
+/** Opens a screen as this user, on a new device. */
+export async function openScreen(place: string, person: Person, viewport = SCREEN): Promise<Waiter> {
   const page = await visit(place, { person, viewport });
   windows.push(page);
   return aWaiter(page);
 }
 
-export const atCounter = ({ terminal_id }: OpenShop, person: Person, viewport = SCREEN) =>
-  stand(`/pos-sale/${terminal_id}`, person, viewport);
+/** Opens the counter of the shop's terminal as this user, on a new device. */
+export const openCounter = ({ terminal_id }: OpenShop, person: Person, viewport = SCREEN) =>
+  openScreen(`/pos-sale/${terminal_id}`, person, viewport);
 
-/** Another window of the same device. */
-export const besideOf = async ({ page }: Waiter, place = page.url()) => {
+/** Opens another window on the same device: it shares the session and storage. */
+export const openSecondWindow = async ({ page }: Waiter, place = page.url()) => {
   const beside = await page.context().newPage();
   await beside.goto(place);
   windows.push(beside);
   return aWaiter(beside);
 };
 
-export async function reopen(saleId: number, person: Person): Promise<Waiter> {
-  const waiter = await stand(`/pos-orders/edit/${saleId}`, person);
+/** Opens a stored sale at the counter, to change it. */
+export async function reopenSale(saleId: number, person: Person): Promise<Waiter> {
+  const waiter = await openScreen(`/pos-orders/edit/${saleId}`, person);
   await waiter.main.getByText('Venta restaurada desde').waitFor();
   return waiter;
 }
 
-/** What the shop has stored of the sales that stand: the goods, and the money that came in for them. */
+/** Totals of the stored sales that are not cancelled: quantities by product name, and the sum of the payments. */
 export async function readBooks({ owner }: OpenShop) {
   const { data } = (await owner.get('/api/pos-sales?limit=100')).body;
   const goods: Record<string, number> = {};

@@ -6,37 +6,44 @@ import { text } from 'node:stream/consumers';
 // biome-ignore lint/suspicious/noExplicitAny: a test knows what the service is asked
 type Json = any;
 
+/** A request that the service has received. */
 export interface Asked {
+  /** Method and path, as in "POST /api/admin/companies". */
   call: string;
   key: string | undefined;
-  /** By which it knows a document again. */
+  /** Idempotency key, by which the service recognizes a document that is sent again. */
   documentKey: unknown;
   body: Json;
 }
 
 type Answering = (response: ServerResponse) => unknown;
 
+/** For `answers` and `replyAfterProcessing`: responds with this status and body. */
 export const says =
   (status: number, body: unknown = ''): Answering =>
   response =>
     response.writeHead(status).end(typeof body === 'string' ? body : JSON.stringify(body));
+/** For the same members: closes the connection without a response. */
 export const hangsUp: Answering = response => response.destroy();
 
 const read = (body: string) => (body.startsWith('{') ? JSON.parse(body) : body);
 
-/** Stands in for the billing service: keeps what it was asked, and accepts every document that reaches it. */
+/**
+ * Mock server of the billing service: records requests in `asked` and accepts every document. Call `connect` before
+ * each test and `close` after the last one.
+ */
 export async function aBillingService() {
-  /** By the key that came with them. */
+  /** Accepted documents by their idempotency keys. */
   const documents = new Map<unknown, object>();
   const service = {
     asked: [] as Asked[],
-    /** Answers the next calls in another way, or not at all; what it gives nothing for is answered as ever. */
+    /** Responds in place of the service, which does not process the request then; unless the result is falsy. */
     answers: undefined as ((asked: Asked, response: ServerResponse) => unknown) | undefined,
-    /** Does its work, and then answers in this way, or never. */
-    spoils: undefined as Answering | undefined,
-    /** What was asked under an address that ends in this way. */
+    /** Responds after the service has processed the request, to simulate lost or broken responses. */
+    replyAfterProcessing: undefined as Answering | undefined,
+    /** Received requests whose path ends like this. */
     askedFor: (end: string) => service.asked.filter(({ call }) => call.endsWith(end)),
-    /** Answers an invoice and the question for its state in this way. */
+    /** Sets the responses to new invoices and to requests for the state of a document. */
     answering({ invoice, state }: { invoice?: Answering | undefined; state?: Answering | undefined }) {
       service.answers = ({ call }, response) =>
         call.endsWith('/invoices') ? invoice?.(response) : call.includes('/documents/') && state?.(response);
@@ -70,12 +77,12 @@ export async function aBillingService() {
     service.asked.push(asked);
     if (service.answers?.(asked, response)) return;
     const reply = replyTo(asked);
-    if (service.spoils) return service.spoils(response);
+    if (service.replyAfterProcessing) return service.replyAfterProcessing(response);
     response.writeHead(reply ? 200 : 404).end(JSON.stringify(reply ?? { message: 'Not found' }));
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  /** Leads the server here, where nothing is left of earlier tests. */
+  /** Sets the server's environment variables to this service, and resets the service. */
   const connect = () => {
     Object.assign(service, { asked: [], answers: undefined, spoils: undefined });
     Object.assign(process.env, {

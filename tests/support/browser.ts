@@ -10,11 +10,11 @@ import {
 import { onTestFinished } from 'vitest';
 import './builtClient.ts';
 import { freePort } from './freePort.ts';
-import { lackingInScripts, takeAway } from './oldestBrowsers.ts';
+import { removeFeatures, unsupportedInScripts } from './oldestBrowsers.ts';
 import { findProgram } from './programs.ts';
 import { startServer } from './serverProcess.ts';
 
-/** A server on a new database, as another machine would run it. It goes when the test has finished. */
+/** Starts a separate server with its own database, and returns its port. It ends when the test has finished. */
 export async function openServer(): Promise<number> {
   const port = await freePort();
   const server = await startServer({
@@ -26,17 +26,18 @@ export async function openServer(): Promise<number> {
   return port;
 }
 
-// A page that is kept apart from its opener would start a second process for every tab.
+// Process isolation by opener policy would start a second process for every tab.
 const FLAGS = ['--no-sandbox', '--disable-features=CrossOriginOpenerPolicy'];
 
+/** The browser, which all tests of a process share. */
 let running: Promise<Browser> | undefined;
 
 export interface Device extends BrowserContextOptions {
-  /** From the context of a test that runs beside others. */
+  /** Needed in concurrent tests, from the context of the test: there the global function does not work. */
   onTestFinished?: (close: () => Promise<void>) => void;
 }
 
-/** A browser as on a new device, for one test. */
+/** Opens a new browser context, as on a new device, until the test has finished. Lacks what old browsers lack. */
 export async function openBrowser({
   onTestFinished: onFinished = onTestFinished,
   ...options
@@ -45,18 +46,18 @@ export async function openBrowser({
   const browser = await running;
   const context = await browser.newContext({ reducedMotion: 'reduce', ...options });
   context.setDefaultTimeout(60_000);
-  await context.addInitScript(takeAway, lackingInScripts);
+  await context.addInitScript(removeFeatures, unsupportedInScripts);
   onFinished(() => context.close());
   return context;
 }
 
-/** Types into a field that searches many things, and takes the first that it finds. */
-export async function find(page: Page, label: string, text: string): Promise<void> {
+/** Types into a search field (combobox) and chooses the first option with this text. */
+export async function searchAndChoose(page: Page, label: string, text: string): Promise<void> {
   await page.getByLabel(label).fill(text);
   await page.getByRole('option', { name: text }).first().click();
 }
 
-/** On how many lines the first word of a text stands. */
+/** Number of lines that the first word of a text takes; more than 1 if the word is broken. */
 export const linesOfWord = (text: Locator): Promise<number> =>
   text.evaluate(({ firstChild }) => {
     const range = document.createRange();
@@ -65,8 +66,8 @@ export const linesOfWord = (text: Locator): Promise<number> =>
     return range.getClientRects().length;
   });
 
-/** What keeps somebody from reading or using the page. */
-export async function barriersOf(page: Page): Promise<string[]> {
+/** Violations of accessibility rules on the page, found by axe; empty if there are none. */
+export async function findAccessibilityViolations(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   const results = await page.evaluate<axe.AxeResults>('axe.run()');
   return results.violations.map(({ id, nodes }) => `${id}: ${nodes.map(node => node.html).join(' ')}`);

@@ -4,15 +4,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import makeTestFolder from './testFolder.ts';
 
-/** Builds the client once for all tests that open it. */
+/** Global setup of the browser projects: builds the client once per test run. */
 export default function buildClient() {
-  // Several projects share it.
+  // Several projects share one build.
   if (process.env.TEST_CLIENT) return;
   makeTestFolder();
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-client-'));
   process.env.TEST_CLIENT = folder;
   const options = ['build', '--logLevel', 'warn', '--outDir', folder];
-  // Vitest's own value makes a client for developers, twice as large.
+  // Vitest sets NODE_ENV to "test", which gives a development build of twice the size.
   const env = { ...process.env, NODE_ENV: 'production' };
   execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', ...options], { env });
 }

@@ -1,5 +1,5 @@
 import { mkdirSync, symlinkSync } from 'node:fs';
 
-// Where every server of these tests looks for the built client.
+// Links the built client into the working directory of the tests, where the server looks for it.
 mkdirSync('public');
 symlinkSync(String(process.env.TEST_CLIENT), 'public/client');

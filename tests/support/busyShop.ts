@@ -1,7 +1,7 @@
-import { sold } from './sales.ts';
+import { createSale } from './sales.ts';
 import { aShop } from './shop.ts';
 
-/** Rice and coffee sell together, of which the coffee is gone; nobody buys the candles. */
+/** A shop for the analyses: rice and coffee were sold together, coffee is sold out, and candles were never sold. */
 export async function aBusyShop() {
   const shop = await aShop({
     products: [
@@ -16,7 +16,7 @@ export async function aBusyShop() {
     { product_id: coffee, quantity: 2, unit_price: 5000 },
   ];
   const payments = [{ payment_method_id: shop.cash, amount: 13_000 }];
-  for (const _ of [1, 2]) await sold(shop, { saleItems, payments });
+  for (const _ of [1, 2]) await createSale(shop, { saleItems, payments });
   return { ...shop, rice, coffee, candles };
 }
 

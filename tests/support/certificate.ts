@@ -1,6 +1,7 @@
-/** A certificate that nobody trusts, valid until 2125. Its password begins and ends with a blank. */
+/** Password of both certificates. The spaces at its ends must not be trimmed. */
 export const password = ' clave ';
 
+/** Self-signed certificate for electronic invoices, as a PKCS #12 file, valid until 2125. */
 export const certificate = Buffer.from(
   `MIIEDAIBAzCCA8IGCSqGSIb3DQEHAaCCA7MEggOvMIIDqzCCAmIGCSqGSIb3DQEHBqCCAlMwggJPAgEAMIICSAYJKoZIhvcNAQcB
   MFcGCSqGSIb3DQEFDTBKMCkGCSqGSIb3DQEFDDAcBAj22uRXiB1IXgICCAAwDAYIKoZIhvcNAgkFADAdBglghkgBZQMEASoEEBKU
@@ -19,7 +20,7 @@ export const certificate = Buffer.from(
   'base64',
 );
 
-/** Another one under the same password, in the ciphers of older programs. */
+/** Certificate with the same password, encrypted with the legacy ciphers of older programs. */
 export const olderCertificate = Buffer.from(
   `MIIDcgIBAzCCAzgGCSqGSIb3DQEHAaCCAykEggMlMIIDITCCAhcGCSqGSIb3DQEHBqCCAggwggIEAgEAMIIB/QYJKoZIhvcNAQcBMBwG
   CiqGSIb3DQEMAQYwDgQIum57DBvHxTQCAggAgIIB0D/BEYTElwy1KDwTnbVopM0hGSIuWi87PuTjIBjQGbcfSrKAqw4bqWVidgRV66dB
@@ -36,11 +37,11 @@ export const olderCertificate = Buffer.from(
   'base64',
 );
 
-/** The first file, made so that whoever opens it is busy for minutes: it wants two billion rounds in place of 2048. */
+/** The first certificate with two billion key derivation rounds in place of 2048: opening it would take minutes. */
 export function aSlowCertificate() {
   const rounds = Buffer.from('02047fffffff', 'hex');
   const file = Buffer.concat([certificate.subarray(0, -4), rounds]);
-  // The file and its last part are two bytes longer now, and say how long they are.
+  // The new number is two bytes longer: corrects the length fields of the file and of its last part.
   file.writeUInt16BE(file.readUInt16BE(2) + 2, 2);
   const lastPart = certificate.length - 67;
   file.writeUInt8(file.readUInt8(lastPart + 1) + 2, lastPart + 1);

@@ -21,13 +21,13 @@ const METHODS = [
   ['Bono de regalo de la tienda', 'OTHER'],
 ] as const;
 
-/** Checks that a step of the story was taken: without its records a screen would show too little. */
-function done({ status, body }: Reply) {
+/** Returns the data of a successful reply, and throws otherwise: missing records would make the layout tests pass. */
+function requireSuccess({ status, body }: Reply) {
   if (status >= 300) throw new Error(`Refused with ${status}: ${body.message}`);
   return body.data;
 }
 
-/** A shop with long names, six ways of paying and sums of hundreds of millions, in which every list has rows. */
+/** Worst case for the layout: long names, six payment methods, sums of hundreds of millions, and rows in every list. */
 export async function aCrowdedShop() {
   const owner = await anOwner({
     full_name: 'María Alejandra Villavicencio de la Hoz',
@@ -56,15 +56,15 @@ export async function aCrowdedShop() {
       email: 'contabilidad.proveedores@villavicencio.example',
     },
   };
-  const { client_id } = done(await owner.post('/api/clients', person));
-  done(await owner.post('/api/suppliers', person));
+  const { client_id } = requireSuccess(await owner.post('/api/clients', person));
+  requireSuccess(await owner.post('/api/suppliers', person));
   await aColleague(owner, 'manager', { full_name: 'Juan Sebastián Rodríguez Montealegre' });
 
   const products: number[] = [];
   for (const [name, selling_price, quantity] of PRODUCTS) {
     const sku = `LIC-VALLE-2026-${products.length + 1}`;
     const goods = { name, sku, selling_price, cost_price: selling_price * 0.7, category_id };
-    const { product_id } = done(await owner.post('/api/products', goods));
+    const { product_id } = requireSuccess(await owner.post('/api/products', goods));
     await Inventory.createMany([
       { product_id, location_id, quantity },
       { product_id, location_id: storeRoom, quantity: 3 },
@@ -72,7 +72,7 @@ export async function aCrowdedShop() {
     products.push(product_id);
   }
   const [bottle = 0, half = 0] = products;
-  done(
+  requireSuccess(
     await owner.post('/api/stockMovements', {
       ...{ product_id: bottle, location_id, quantity: 1234.5, movement_type: 'OUT' },
       ...{ reference_type: 'ADJUSTMENT', lot_number: 'LOTE-2026-000123' },
@@ -83,13 +83,13 @@ export async function aCrowdedShop() {
   for (const terminal_name of ['Caja rápida de la entrada principal', 'Barra', 'Caja de la bodega']) {
     const registers = [{ name: 'Cajón de la entrada', payment_method_ids: keys }];
     const terminal = { location_id, terminal_name, registers };
-    terminals.push(done(await owner.post('/api/pos-cash/terminals', terminal)).terminal_id);
+    terminals.push(requireSuccess(await owner.post('/api/pos-cash/terminals', terminal)).terminal_id);
   }
   const [terminal_id = 0, other = 0] = terminals;
   for (const each of [terminal_id, other]) {
     const opening = [{ payment_method_id: cash, opening_amount: 150_000_000 }];
-    done(await owner.post('/api/pos-cash/sessions/open', { terminal_id: each, methods: opening }));
-    done(
+    requireSuccess(await owner.post('/api/pos-cash/sessions/open', { terminal_id: each, methods: opening }));
+    requireSuccess(
       await owner.post('/api/pos-cash/operational-cycles/open', {
         ...{ terminal_id: each, opening_base_amount: 150_000_000 },
       }),
@@ -106,17 +106,17 @@ export async function aCrowdedShop() {
       { payment_method_id: card, amount: total - 48_500 },
     ];
     const sale = { location_id, terminal_id, client_id, saleItems, payments, ...more };
-    return done(await owner.post('/api/pos-cash/sales', sale)).sale;
+    return requireSuccess(await owner.post('/api/pos-cash/sales', sale)).sale;
   };
   const { sale_id } = await sell(2, {});
   for (const quantity of [1, 3]) await sell(quantity, { payment_status: 'PENDING', payments: [] });
-  done(
+  requireSuccess(
     await owner.post('/api/pos-cash/fund-movements', {
       ...{ amount: 12_345_678, category_code: 'rent', payment_method_id: card, terminal_id },
       description: 'Arriendo de la sede principal, diciembre y enero, con administración',
     }),
   );
-  done(
+  requireSuccess(
     await owner.post('/api/quotations', {
       ...{ client_id, status: 'sent', valid_until: '2030-03-10', notes: person.name },
       items: products.map(product_id => ({ product_id, quantity: 12 })),

@@ -1,6 +1,7 @@
+/** Returns one of its arguments. */
 export type Pick = <Choice>(...choices: readonly Choice[]) => Choice;
 
-/** Chooses by chance, but the same in each run. */
+/** Seeded random choice: the same seed gives the same choices in each run. */
 export function dice(seed: number): Pick {
   let state = seed;
   return <Choice>(...choices: readonly Choice[]) => {

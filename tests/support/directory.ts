@@ -3,12 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Where the server of these tests keeps its files, with a new database of the kind that the project tests. The settings,
- * records, pictures and client of an installation around the tests are not theirs.
+ * Working directory of the test process, where its server keeps all files. It is new, so that tests never use the
+ * settings, database or uploads of an installation in the repository.
  */
 export const directory = mkdtempSync(join(tmpdir(), 'server-'));
 process.chdir(directory);
 
+/** Database settings by the `TEST_DATABASE` of the Vitest project. */
 const DATABASES: Record<string, Record<string, string>> = {
   sqlite: { DB_DIALECT: 'sqlite', DB_STORAGE: join(directory, 'shop.sqlite') },
   phone: { DB_DIALECT: 'sqlite', LUMIDORA_MOBILE_DATA_DIR: directory },

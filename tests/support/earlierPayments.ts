@@ -1,7 +1,7 @@
 import { migratePayments } from '../../server/migrations/migratePayments.ts';
 import { Upgrade } from '../../server/model/upgrade.ts';
 
-/** What the first start of this version does with the payments of an earlier one. */
+/** Runs the migration of payments again, as at the first start after an update. */
 export async function upgradePayments(): Promise<void> {
   await Upgrade.destroy({ name: 'payments of sales' });
   await migratePayments();

@@ -1,17 +1,17 @@
 import { vi } from 'vitest';
 import { directory } from './directory.ts';
 
-// Models read these while they load. What a mock loads by itself comes too late for that.
+// Loaded here, not in the mock below: models read the constants during import, before an asynchronous mock resolves.
 const constants = await vi.importActual<object>('../../server/utils/constants.ts');
 
 vi.mock('../../server/utils/constants.ts', () => ({
   ...constants,
   SERVER_FOLDER: directory,
-  // Hashing passwords would take a third of the time of all tests.
+  // The usual cost of password hashes would take a third of the time of all tests.
   BCRYPT: { SALT_ROUNDS: 4 },
 }));
 
-// Each look into a certificate starts a program, and a hundred shops hand in the same one.
+// Cache of read certificates: reading one starts a program, and a hundred test shops upload the same file.
 vi.mock('../../server/services/invoicing/certificates.ts', async original => {
   const { readCertificate } =
     await original<typeof import('../../server/services/invoicing/certificates.ts')>();

@@ -6,7 +6,7 @@ import { anOpenShop, type OpenShop } from './shop.ts';
 
 export { PAYLOAD };
 
-/** What a company fills in before its first electronic invoice. */
+/** Complete configuration of a company for electronic invoices, in the test environment of the tax authority. */
 export const SETUP = {
   identification_number: '900123456',
   dv: '7',
@@ -33,7 +33,8 @@ export const SETUP = {
   smtp_secure: false,
 };
 
-export const upload = (owner: Person, fields: { file?: Buffer; password?: string } = {}) => {
+/** Uploads the company's signing certificate, by default a valid one. */
+export const uploadCertificate = (owner: Person, fields: { file?: Buffer; password?: string } = {}) => {
   const form = new FormData();
   form.set('certificate', new File([new Uint8Array(fields.file ?? certificate)], 'firma.p12'));
   form.set('password', fields.password ?? password);
@@ -41,14 +42,18 @@ export const upload = (owner: Person, fields: { file?: Buffer; password?: string
   return owner.post('/api/dian/certificate', form);
 };
 
-/** Lets the owner's company invoice electronically. */
-export async function prepare(owner: Person) {
+/** Configures electronic invoices for the owner's company, with a certificate. */
+export async function setUpInvoicing(owner: Person) {
   const saved = await owner.put('/api/dian/configuration', SETUP);
   expect(saved.status).toBe(200);
-  expect(await upload(owner)).toMatchObject({ status: 200, body: { data: { has_certificate: true } } });
+  expect(await uploadCertificate(owner)).toMatchObject({
+    status: 200,
+    body: { data: { has_certificate: true } },
+  });
 }
 
-export const create = (owner: Person, more: object = {}) =>
+/** Creates an electronic document, by default a signed sample invoice. `more` adds to the request or replaces parts. */
+export const createDocument = (owner: Person, more: object = {}) =>
   owner.post('/api/dian/documents', {
     document_type: 'INVOICE',
     payload: PAYLOAD,
@@ -57,16 +62,19 @@ export const create = (owner: Person, more: object = {}) =>
     ...more,
   });
 
-/** A shop that may invoice, with a sale, and a way to invoice that for another client each time. */
+/**
+ * A shop that is set up for electronic invoices, with one sale. `invoiceNextClient` invoices the sale, each time for
+ * another client.
+ */
 export async function aSaleToInvoice(detailsOf: (shop: OpenShop) => object = () => ({})) {
   const shop = await anOpenShop({ products: [{}, { name: 'Pan' }] });
-  await prepare(shop.owner);
+  await setUpInvoicing(shop.owner);
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1, detailsOf(shop))).body.data.sale;
   let clients = 0;
-  const invoiceAnew = () => {
+  const invoiceNextClient = () => {
     clients += 1;
     const client = { name: `Cliente ${clients}`, identification_number: String(clients) };
     return shop.owner.post(`/api/dian/documents/from-sale/${sale_id}`, { payload: { client } });
   };
-  return { ...shop, sale_id, invoiceAnew };
+  return { ...shop, sale_id, invoiceNextClient };
 }

@@ -1,6 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 
-/** Events that tell by themselves when they happened. How long the page takes in between makes no difference. */
+/**
+ * Source of explicit timestamps for input events. The page sees exactly `pause` milliseconds between two events,
+ * however slow the machine is.
+ */
 async function openClock(page: Page, pause: number) {
   const session = await page.context().newCDPSession(page);
   let time = await page.evaluate(() => performance.timeOrigin + performance.now());
@@ -11,7 +14,10 @@ async function openClock(page: Page, pause: number) {
   return { session, tick };
 }
 
-/** Presses keys so many milliseconds after one another. A key that is held down repeats itself, and is never let go. */
+/**
+ * Returns a function that presses a key, with `pause` milliseconds between the presses. With `isHeld`, keys repeat and
+ * are never released.
+ */
 export async function quickKeys(page: Page, pause: number, { isHeld = false } = {}) {
   const { session, tick } = await openClock(page, pause);
   return async (key: string, after = pause) => {
@@ -22,7 +28,10 @@ export async function quickKeys(page: Page, pause: number, { isHeld = false } = 
   };
 }
 
-/** Presses the place where a control is now so many milliseconds after one another, whatever appears there. */
+/**
+ * Returns a function that clicks at the present position of a control, with `pause` milliseconds between the clicks.
+ * The position stays the same, even if another control appears there.
+ */
 export async function quickPresses(page: Page, control: Locator, pause: number) {
   const { x = 0, y = 0, width = 0, height = 0 } = (await control.boundingBox()) ?? {};
   const { session, tick } = await openClock(page, pause);

@@ -6,15 +6,15 @@ import { json } from 'node:stream/consumers';
 // biome-ignore lint/suspicious/noExplicitAny: a test knows what the model is asked
 type Json = any;
 
-/** Stands in for the language model: keeps what it was asked, and says what a test lets it say. */
+/** Mock server of the language model: records requests in `asked`. Tests set the responses. */
 export async function aLanguageModel() {
   const model = {
     asked: [] as { key: string | undefined; body: Json; question: string }[],
-    /** What it says to the next questions: an object as JSON, or a text as it is. */
+    /** Content of the next responses: an object is sent as JSON, a text as it is. */
     says: {} as object | string,
-    /** Until then it thinks about each question. */
+    /** Delays all responses until this promise resolves. */
     thinks: Promise.resolve(),
-    /** Answers in another way, or not at all. */
+    /** Replaces the whole HTTP response, for example by an error or by none. */
     answers: undefined as ((response: ServerResponse) => unknown) | undefined,
   };
   const server = createServer(async (request, response) => {
@@ -35,8 +35,8 @@ export async function aLanguageModel() {
   return Object.assign(model, { url, close });
 }
 
-/** What the model may say to each of the analyses, about a product that sells, one that is gone and one that lies. */
-export const aboutEach = ({ rice, coffee, candles }: Record<'rice' | 'coffee' | 'candles', number>) => ({
+/** A response with sample results for all analyses, about products that sell, are sold out and never sell. */
+export const sampleAnalyses = ({ rice, coffee, candles }: Record<'rice' | 'coffee' | 'candles', number>) => ({
   forecasts: [
     { product_id: rice, forecast_30: 1200, forecast_60: 2400, risk: 'STOCKOUT', confidence: 'MEDIUM' },
     { product_id: coffee, forecast_30: 9, risk: 'OK' },

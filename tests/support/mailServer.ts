@@ -4,11 +4,14 @@ import { createInterface } from 'node:readline';
 
 interface Mail {
   to: string;
-  /** Headers and body as they came. */
+  /** Headers and body, still encoded: see `decodeMail`. */
   content: string;
 }
 
-/** Stands in for a mail server: accepts one password and keeps what it is sent. */
+/**
+ * Mock SMTP server: accepts one password and keeps received mails in `mails`. With `isSilent`, it accepts connections
+ * but never responds.
+ */
 export async function aMailServer() {
   const mails: Mail[] = [];
   const sockets = new Set<Socket>();
@@ -52,8 +55,8 @@ async function talk(socket: Socket, { mails, password }: { mails: Mail[]; passwo
   }
 }
 
-/** The mail as its reader sees it, without the folding of long lines. */
-export const readable = (content = '') =>
+/** Decodes the "quoted-printable" encoding of a mail. */
+export const decodeMail = (content = '') =>
   content
     .replace(/=\n/g, '')
     .replace(/=([0-9A-F]{2})/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));

@@ -8,33 +8,36 @@ import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
 import makeTestFolder from './testFolder.ts';
 
-/** Starts a database server for this test run alone and tells the tests where it is. */
+/** Global setup of the "mysql" projects: starts a MariaDB server for this test run and sets the `DB_…` variables. */
 export async function setup() {
-  // Two projects share it.
+  // Two projects share one server.
   if (process.env.DB_PORT) return;
   makeTestFolder();
   const directory = mkdtempSync(join(tmpdir(), 'vantiro-mariadb-'));
   const { process: server, environment } = await startMariadb(directory, [
-    // Nobody needs this data after a power cut.
+    // Faster commits: the data need not survive a crash of the machine.
     '--innodb-flush-log-at-trx-commit=0',
   ]);
   const stop = () => {
     server.kill('SIGKILL');
     rmSync(directory, { recursive: true, force: true, maxRetries: 5 });
   };
-  // An interrupted run never comes to its end. As long as the server runs, nobody can delete its folder.
+  // An interrupted run skips the teardown. Prepended: the server has to end before the test folder is deleted.
   process.prependOnceListener('exit', stop);
   Object.assign(process.env, environment);
   return stop;
 }
 
-/** A database server on the files of a directory, which may be new, and the settings that lead to it. */
+/**
+ * Starts a MariaDB server with its data in a directory, which is initialized if it is new. Returns the process and the
+ * environment variables that connect our server to it.
+ */
 export async function startMariadb(directory: string, options: readonly string[] = []) {
   const program = findProgram('mysql');
   if (!program) throw new Error('This needs mariadb-server');
 
   const datadir = join(directory, 'data');
-  // In a common folder, each server that starts would delete the temporary tables of those that run.
+  // Each server needs its own tmpdir: at its start it deletes the temporary tables that it finds there.
   const data = ['--no-defaults', `--datadir=${datadir}`, `--tmpdir=${directory}`];
   if (process.getuid?.() === 0) data.push('--user=root');
   if (!existsSync(datadir)) {

@@ -1,37 +1,40 @@
 import { features } from 'web-features';
 import { OLDEST_BROWSERS } from '../../client/app/polyfills/oldestBrowsers.ts';
 
-/** Since which version of each browser something is there. */
+/** First version of each browser that supports a feature. */
 type Support = Partial<Record<string, string>>;
 
-/** Whether each of the oldest browsers knows it, be it on a computer or on a phone. */
-const isKnown = (support: Support) =>
+/** True if the oldest supported version of each browser has the feature, on computers or on phones. */
+const isSupported = (support: Support) =>
   Object.entries(OLDEST_BROWSERS).every(([browser, oldest]) =>
     [browser, `${browser}_android`, `${browser}_ios`].some(name => parseFloat(support[name] ?? '') <= oldest),
   );
 
-/** What one of the oldest browsers lacks, as in "css.selectors.has" and "api.URL.canParse_static". */
-export const lacking = Object.values(features)
+/** Features that an oldest supported browser lacks, as in "css.selectors.has" and "api.URL.canParse_static". */
+export const unsupportedFeatures = Object.values(features)
   .flatMap(({ status }) => Object.entries<{ support: Support }>(status?.by_compat_key ?? {}))
-  .flatMap(([name, { support }]) => (isKnown(support) ? [] : name));
+  .flatMap(([name, { support }]) => (isSupported(support) ? [] : name));
 
-// Two lack only a part that nobody needs here, and Playwright looks for what is visible with the third.
-const KEPT = [
+// The first two are only partly missing, in parts that the client does not use. Playwright itself needs the third.
+const NOT_REMOVED = [
   'api.AbortSignal.timeout_static',
   'api.CustomElementRegistry.get',
   'api.Element.checkVisibility',
 ];
 
-const names = new Set(lacking);
+const names = new Set(unsupportedFeatures);
 
-/** Where a page has what scripts lack: "URL.canParse_static", "Element.moveBefore". Whatever goes takes its parts along. */
-export const lackingInScripts = lacking
-  .filter(name => /^(api|javascript\.builtins)\./.test(name) && !KEPT.includes(name))
+/**
+ * Missing JavaScript features as paths from `window`, as in "URL.canParse_static" and "Element.moveBefore". Members of
+ * a missing object are left out, because they are removed with it.
+ */
+export const unsupportedInScripts = unsupportedFeatures
+  .filter(name => /^(api|javascript\.builtins)\./.test(name) && !NOT_REMOVED.includes(name))
   .filter(name => !names.has(name.replace(/\.\w+$/, '')))
   .map(name => name.replace(/^(api|javascript\.builtins)\.(Window\.)?/, ''));
 
-/** Runs in the page before anything else. */
-export function takeAway(names: string[]) {
+/** Removes features from the page, to simulate the oldest supported browsers. Runs in the page before its scripts. */
+export function removeFeatures(names: string[]) {
   for (const name of names) {
     const path = name.replace('_static', '').split('.');
     const last = path.pop() as string;

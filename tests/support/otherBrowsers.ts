@@ -7,10 +7,11 @@ import { onTestFinished, vi } from 'vitest';
 import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
 
-/** A window of a browser as people have it. Playwright drives only its own builds of Firefox and WebKit. */
-interface Window {
-  /** What an expression comes to in the page. */
+/** A window of a regular browser release. Playwright can control only its own builds of Firefox and WebKit. */
+interface BrowserWindow {
+  /** Evaluates a JavaScript expression in the page. */
   evaluate<Result>(expression: string): Promise<Result>;
+  /** Performs input actions, in the format of WebDriver. */
   act(devices: { type: 'pointer' | 'key'; id: string; actions: Gesture[] }[]): Promise<unknown>;
 }
 
@@ -22,11 +23,11 @@ type Gesture =
 // biome-ignore lint/suspicious/noExplicitAny: each command has its own answer
 type Answer = any;
 
-/** Speaks WebDriver BiDi, which Firefox answers by itself. */
-async function openFirefox(): Promise<Window> {
+/** Controls Firefox by WebDriver BiDi, without a separate driver. */
+async function openFirefox(): Promise<BrowserWindow> {
   const profile = mkdtempSync(join(tmpdir(), 'firefox-'));
   const options = ['--headless', '--profile', profile, '--remote-debugging-port', '0'];
-  const [, address] = await hear(start('firefox', options).stderr, /BiDi listening on (\S+)/);
+  const [, address] = await waitForOutput(startProgram('firefox', options).stderr, /BiDi listening on (\S+)/);
   const socket = new WebSocket(`${address}/session`);
   await new Promise(resolve => socket.addEventListener('open', resolve));
   const answers = new Map<number, (answer: Answer) => void>();
@@ -58,12 +59,20 @@ async function openFirefox(): Promise<Window> {
   };
 }
 
-/** Speaks WebDriver with the driver that WebKit brings along, on a screen that nobody sees. */
-async function openWebKit(): Promise<Window> {
-  const screen = start('screen', ['-displayfd', '1', '-nolisten', 'tcp', '-screen', '0', '1280x1024x24']);
-  const [display] = await hear(screen.stdout, /\d+\n/);
+/** Controls WebKit by its WebDriver server, on a virtual display. */
+async function openWebKit(): Promise<BrowserWindow> {
+  const screen = startProgram('screen', [
+    '-displayfd',
+    '1',
+    '-nolisten',
+    'tcp',
+    '-screen',
+    '0',
+    '1280x1024x24',
+  ]);
+  const [display] = await waitForOutput(screen.stdout, /\d+\n/);
   const port = await freePort();
-  start('webkit', [`--port=${port}`], { DISPLAY: `:${display?.trim()}` });
+  startProgram('webkit', [`--port=${port}`], { DISPLAY: `:${display?.trim()}` });
   const ask = async (path: string, body: object) => {
     const address = `http://127.0.0.1:${port}/session${path}`;
     const response = await fetch(address, { method: 'POST', body: JSON.stringify(body) });
@@ -71,15 +80,15 @@ async function openWebKit(): Promise<Window> {
     if (!response.ok) throw new Error(value.message);
     return value;
   };
-  const { sessionId } = await vi.waitFor(() => ask('', { capabilities: {} }), PATIENCE);
+  const { sessionId } = await vi.waitFor(() => ask('', { capabilities: {} }), WAIT_OPTIONS);
   return {
     evaluate: expression => ask(`/${sessionId}/execute/sync`, { script: `return ${expression}`, args: [] }),
     act: actions => ask(`/${sessionId}/actions`, { actions }),
   };
 }
 
-/** The browser of all other tests, for what has to be so in every one. */
-async function openChromium(): Promise<Window> {
+/** Chromium, the browser of all other tests, for tests that run in every browser. */
+async function openChromium(): Promise<BrowserWindow> {
   const { openBrowser } = await import('./browser.ts');
   const page = await (await openBrowser()).newPage();
   const carryOut = (gesture: Gesture) => {
@@ -97,11 +106,11 @@ async function openChromium(): Promise<Window> {
 
 const BROWSERS = { firefox: openFirefox, webkit: openWebKit, chromium: openChromium };
 
-const PATIENCE = { timeout: 60_000 };
+const WAIT_OPTIONS = { timeout: 60_000 };
 
-function start(program: Parameters<typeof findProgram>[0], options: string[], environment = {}) {
+function startProgram(program: Parameters<typeof findProgram>[0], options: string[], environment = {}) {
   const { PATH, TMPDIR } = process.env;
-  // What a browser keeps goes with the tests. Its window is that of a tablet.
+  // The browser's profile is deleted with the test folder. The window has the size of a tablet.
   const size = { MOZ_HEADLESS_WIDTH: '1024', MOZ_HEADLESS_HEIGHT: '768' };
   const env = { PATH, TMPDIR, HOME: TMPDIR, ...size, ...environment };
   const started = spawn(String(findProgram(program)), options, { env });
@@ -109,8 +118,8 @@ function start(program: Parameters<typeof findProgram>[0], options: string[], en
   return started;
 }
 
-/** Listens to a program until it has said something. */
-const hear = (output: Readable, expected: RegExp) =>
+/** Waits until the output of a program matches. */
+const waitForOutput = (output: Readable, expected: RegExp) =>
   new Promise<RegExpExecArray>((resolve, reject) => {
     let text = '';
     output.on('data', part => {
@@ -121,7 +130,9 @@ const hear = (output: Readable, expected: RegExp) =>
     output.on('end', () => reject(new Error(`The program has ended: ${text}`)));
   });
 
-/** These run in the page. */
+// The functions from here to `typeText` run in the page: they must not refer to anything outside of themselves.
+
+/** The first visible control whose name begins with these words, in the top dialog or else on the page. */
 function findControl(words: string) {
   const layer = [...document.querySelectorAll('.dialog')].at(-1) ?? document;
   const nameOf = (control: HTMLInputElement) =>
@@ -129,25 +140,29 @@ function findControl(words: string) {
   const found = [...layer.querySelectorAll<HTMLInputElement>('a, :is(button, input, select):enabled')].find(
     each => each.checkVisibility() && nameOf(each).replace(/\s+/g, ' ').trim().startsWith(words),
   );
-  // What is ticked lies under its words.
+  // Radio buttons and checkboxes are covered by their labels.
   return found?.matches('[type=radio], [type=checkbox]') ? found.labels?.[0] : found;
 }
 
-/** All fields for numbers that somebody sees and can change. */
+/** All visible number fields that can be changed. */
 function findNumbers() {
   const layer = [...document.querySelectorAll('.dialog')].at(-1) ?? document;
   const fields = layer.querySelectorAll<HTMLInputElement>(':is(.number, .stepper) input:enabled');
   return [...fields].filter(each => each.checkVisibility());
 }
 
+/** Chooses the first option that begins with this text. False if there is none. */
 function choose(list: HTMLElement | undefined, text: string) {
   const option = [...(list as HTMLSelectElement).options].find(each => each.text.startsWith(text));
   Object.assign(list ?? {}, { value: option?.value });
   return option !== undefined && list?.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-/** The middle of the control, unless something else catches a press. What is in sight is not moved: it would never rest. */
-function placeOf(control?: HTMLElement) {
+/**
+ * The middle of the control as JSON, or null if something covers it. Scrolls only if needed: scrolling each time would
+ * keep the page moving.
+ */
+function findPressPoint(control?: HTMLElement) {
   for (const isHidden of [false, true]) {
     if (isHidden) control?.scrollIntoView({ block: 'center' });
     const { x = 0, y = 0, width = 0, height = 0 } = control?.getBoundingClientRect() ?? {};
@@ -157,53 +172,57 @@ function placeOf(control?: HTMLElement) {
   return null;
 }
 
-/** The page may move in the last moment: then the next press hits nothing, instead of what has come there. */
-function aimAt(control?: HTMLElement) {
+/**
+ * Cancels the next press if it hits another element, because the page moved in the last moment. Sets `window.isMissed`,
+ * after which the press is repeated.
+ */
+function cancelMissedPress(control?: HTMLElement) {
   const steps = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'];
-  const feel = (event: Event) => {
+  const checkTarget = (event: Event) => {
     const isMissed = !control?.contains(event.target as Node);
     Object.assign(window, { isMissed });
     if (isMissed) event.preventDefault();
     if (isMissed) event.stopImmediatePropagation();
-    if (event.type === 'click') for (const step of steps) window.removeEventListener(step, feel, true);
+    if (event.type === 'click') for (const step of steps) window.removeEventListener(step, checkTarget, true);
   };
-  for (const step of steps) window.addEventListener(step, feel, true);
+  for (const step of steps) window.addEventListener(step, checkTarget, true);
 }
 
-function write(field: HTMLElement | undefined, text: string) {
+/** Replaces the text of a field. False if the field does not have the focus yet. */
+function typeText(field: HTMLElement | undefined, text: string) {
   if (!field || field !== document.activeElement) return false;
   document.execCommand('selectAll');
   return document.execCommand('insertText', false, text);
 }
 
-/** Somebody in front of the browser that these tests are for. */
-export async function somebody() {
+/** A user of the browser that `TEST_BROWSER` names. Finds controls by the beginning of their names. */
+export async function aBrowserUser() {
   const { evaluate, act } =
     await BROWSERS[(process.env.TEST_BROWSER ?? 'chromium') as keyof typeof BROWSERS]();
 
-  /** A page on its way answers nothing. */
+  /** Waits until an expression is truthy in the page. Retries errors: a page that is loading cannot evaluate it. */
   const wait = <Result>(expression: string, what: string) =>
     vi.waitFor(async () => {
       const result = await evaluate<Result>(expression);
       if (result) return result;
       throw new Error(`${what}: ${await evaluate('document.body.innerText')}`);
-    }, PATIENCE);
+    }, WAIT_OPTIONS);
 
   const control = (name: string) => `(${findControl})(${JSON.stringify(name)})`;
 
   const press = async (name: string, target = control(name)): Promise<void> => {
-    const look = () => wait<string>(`(${placeOf})(${target})`, `Nobody can press "${name}"`);
+    const look = () => wait<string>(`(${findPressPoint})(${target})`, `Nobody can press "${name}"`);
     let place = await look();
-    // What still moves would be missed.
+    // Waits until the control no longer moves.
     for (let before = ''; place !== before; place = await look()) before = place;
     const steps = [
       { type: 'pointerMove', ...JSON.parse(place) },
       { type: 'pointerDown', button: 0 },
       { type: 'pointerUp', button: 0 },
     ] as const;
-    await evaluate(`(${aimAt})(${target})`);
+    await evaluate(`(${cancelMissedPress})(${target})`);
     await act([{ type: 'pointer', id: 'hand', actions: [...steps] }]);
-    // A press that has led to another page did not miss.
+    // If the press has opened another page, the evaluation fails: then it did not miss.
     if (await evaluate('window.isMissed').catch(() => false)) await press(name, target);
   };
 
@@ -214,19 +233,19 @@ export async function somebody() {
     async type(field: string, text: string) {
       await press(field);
       const words = JSON.stringify(text);
-      await wait(`(${write})(${control(field)}, ${words})`, `Nobody can write in "${field}"`);
+      await wait(`(${typeText})(${control(field)}, ${words})`, `Nobody can write in "${field}"`);
     },
     choose: (list: string, option: string) =>
       wait(`(${choose})(${control(list)}, ${JSON.stringify(option)})`, `No "${option}" in "${list}"`),
     async open(address: string) {
       const place = JSON.stringify(address);
-      // It may be where somebody is already, and begin anew.
+      // The address may be the present one. The marker on `window` is gone once the page has loaded again.
       await evaluate(`void (window.isLeft = location.href = ${place})`);
       await wait(`!window.isLeft && location.href === ${place}`, `No way to ${address}`);
     },
-    /** How many numbers can be typed. */
+    /** Number of visible number fields, for `typeNumber`. */
     countNumbers: () => evaluate<number>(`(${findNumbers})().length`),
-    /** Presses into one of the numbers, types with the keys and leaves it. Tells what stood there by then. */
+    /** Presses into the number field with this index and types. Returns its text just before the field is left. */
     async typeNumber(place: number, text: string) {
       const field = `(${findNumbers})()[${place}]`;
       await press(`number ${place}`, field);

@@ -1,9 +1,9 @@
 import { deflateSync } from 'node:zlib';
 
-/** A PDF whose page shows the text; `more` stands before it. */
+/** A minimal PDF that shows this text. `more` are drawing commands before the text. */
 export const aPdf = (text: string, more = '') => pdfOf(`${more}BT (${text}) Tj ET`);
 
-/** A PDF with what its page draws, compressed as programs do it. */
+/** A minimal PDF with these drawing commands, compressed, and optional further objects. */
 export function pdfOf(content: string | Buffer, objects = ''): Buffer<ArrayBuffer> {
   const head = `%PDF-1.4\n${objects}\n9 0 obj\n<</Filter /FlateDecode>>\nstream\n`;
   return Buffer.concat([

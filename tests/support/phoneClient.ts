@@ -5,9 +5,13 @@ import { onTestFinished } from 'vitest';
 import { ROOT } from './root.ts';
 import { address } from './server.ts';
 
+/** Key with which an administrator connects a device to a remote server. The client contains only its hash. */
 export const PAIRING_KEY = 'clave-de-prueba';
 
-/** The client as it is built for phones; the server of this test is the phone's own. */
+/**
+ * Serves the client in its build for phones until the test has finished, and returns its address. The server of the
+ * test process acts as the phone's own server.
+ */
 export async function servePhoneClient(): Promise<string> {
   const server = await createServer({
     configFile: join(ROOT, 'vite.config.ts'),

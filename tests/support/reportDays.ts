@@ -9,7 +9,7 @@ import { aShop } from './shop.ts';
 interface Goods {
   product_id: number;
   presentation_id?: number;
-  /** Pieces in one of what is sold. */
+  /** Pieces per sold unit: 12 for a box of 12. */
   units: number;
   unit_price: number;
   cost_price: number;
@@ -29,8 +29,8 @@ interface Money {
   day: string;
 }
 
-/** What the test itself remembers of a sale. */
-export interface Remembered {
+/** A sale in the reference model, with which the reports of the server are compared. */
+export interface ExpectedSale {
   sale_id: number;
   day: string;
   location_id: number;
@@ -45,9 +45,9 @@ export const totalOf = ({ lines }: { lines: readonly SoldLine[] }) =>
   roundMoney(
     lines.reduce((sum, line) => sum + line.quantity * line.unit_price - line.discount + line.tax, 0),
   );
-export const paidOf = ({ payments }: Remembered) =>
+export const paidOf = ({ payments }: ExpectedSale) =>
   roundMoney(payments.reduce((sum, { amount }) => sum + amount, 0));
-export const profitOf = ({ lines }: Remembered) =>
+export const profitOf = ({ lines }: ExpectedSale) =>
   lines.reduce(
     (sum, line) =>
       sum + line.quantity * line.unit_price - line.discount - line.cost_price * line.quantity * line.units,
@@ -62,7 +62,10 @@ interface Counter {
 
 const today = () => formatBusinessDateTime().slice(0, 10);
 
-/** A shop with two counters at two places, whose days go by and which remembers everything itself. */
+/**
+ * Reference model: a shop with two terminals at two locations, which keeps its own record of all sales and payments.
+ * Tests run random `actions` on it over several days, and compare the reports of the server with that record.
+ */
 export async function aRememberingShop(pick: Pick) {
   const shop = await aShop({
     products: [
@@ -103,14 +106,14 @@ export async function aRememberingShop(pick: Pick) {
     });
     counters.push({ location_id, terminal_id: body.data.terminal_id, session_id: 0 });
   }
-  const sales: Remembered[] = [];
-  /** In the order in which they were opened. */
+  const sales: ExpectedSale[] = [];
+  /** Register sessions in the order in which they were opened. */
   const sessions: { session_id: number; terminal_id: number; day: string }[] = [];
-  const standing = () => sales.filter(sale => !sale.isCancelled);
+  const activeSales = () => sales.filter(sale => !sale.isCancelled);
 
-  /** The registers are counted, and a new day begins. */
+  /** Closes all registers and opens them again. The test has set the clock to the new day before. */
   async function beginDay() {
-    // Nobody stays signed in over night.
+    // The session of the day before has expired.
     owner = await signIn(owner.email, owner.password);
     for (const counter of counters) {
       if (counter.session_id) await owner.post(`/api/pos-cash/sessions/${counter.session_id}/close`);
@@ -126,8 +129,8 @@ export async function aRememberingShop(pick: Pick) {
     discount: pick(0, 0, 150.25),
     tax: pick(0, 190),
   });
-  const requested = ({ units: _, cost_price: __, ...line }: SoldLine) => line;
-  const divided = (amount: number, { session_id, terminal_id }: Counter): Money[] => {
+  const toSaleItem = ({ units: _, cost_price: __, ...line }: SoldLine) => line;
+  const splitPayment = (amount: number, { session_id, terminal_id }: Counter): Money[] => {
     const inCash = pick(amount, roundMoney(amount / 3));
     const parts = [
       { payment_method_id: cash, amount: inCash },
@@ -143,30 +146,30 @@ export async function aRememberingShop(pick: Pick) {
   async function sell(isLent = false) {
     const counter = pick(...counters);
     const { session_id: _, ...place } = counter;
-    const sale: Remembered = {
+    const sale: ExpectedSale = {
       ...counter,
       ...{ sale_id: 0, day: today(), isCancelled: false, payments: [] },
       lines: pick([aLine()], [aLine(), aLine()]),
     };
-    if (!isLent) sale.payments = divided(totalOf(sale), counter);
+    if (!isLent) sale.payments = splitPayment(totalOf(sale), counter);
     const { body, status } = await owner.post('/api/pos-cash/sales', {
       ...place,
       client_id,
       payment_status: isLent ? 'PENDING' : 'PAID',
       payments: asPayments(sale.payments),
-      saleItems: sale.lines.map(requested),
+      saleItems: sale.lines.map(toSaleItem),
     });
     if (status !== 201) throw new Error(`The sale was refused: ${body.message}`);
     sales.push({ ...sale, sale_id: body.data.sale.sale_id });
   }
 
-  /** Pays a part of what somebody owes, or all of it, at any counter. */
+  /** Pays the open balance of a sale or half of it, at any terminal. */
   async function settle() {
-    const sale = pick(...standing().filter(each => totalOf(each) - paidOf(each) > 1));
+    const sale = pick(...activeSales().filter(each => totalOf(each) - paidOf(each) > 1));
     if (!sale) return;
     const left = roundMoney(totalOf(sale) - paidOf(sale));
     const counter = pick(...counters);
-    const money = divided(pick(left, roundMoney(left / 2)), counter);
+    const money = splitPayment(pick(left, roundMoney(left / 2)), counter);
     const { status, body } = await owner.post(`/api/pos-cash/sales/${sale.sale_id}/settle`, {
       terminal_id: counter.terminal_id,
       payments: asPayments(money),
@@ -176,15 +179,15 @@ export async function aRememberingShop(pick: Pick) {
   }
 
   async function cancel() {
-    const sale = pick(...standing());
+    const sale = pick(...activeSales());
     if (!sale) return;
     await owner.post(`/api/pos-sales/${sale.sale_id}/cancel`);
     sale.isCancelled = true;
   }
 
-  /** Opens a paid sale of any day again and adds a line, which is paid in cash today. */
+  /** Adds a line to a paid sale of any day. The line is paid in cash today. */
   async function addLine() {
-    const paid = standing().filter(each => paidOf(each) === totalOf(each) && each.payments.length === 1);
+    const paid = activeSales().filter(each => paidOf(each) === totalOf(each) && each.payments.length === 1);
     const sale = pick(...paid);
     if (!sale) return;
     const path = `/api/pos-sales/${sale.sale_id}`;
@@ -192,8 +195,8 @@ export async function aRememberingShop(pick: Pick) {
     const kept = await readLines(path);
     const { session_id = 0 } = counters.find(each => each.terminal_id === sale.terminal_id) ?? {};
     const payments = [...asPayments(sale.payments), { payment_method_id: cash, amount: 1000 }];
-    const { status } = await owner.put(path, { saleItems: [...kept, requested(line)], payments });
-    // A credit that was paid off stays as it is.
+    const { status } = await owner.put(path, { saleItems: [...kept, toSaleItem(line)], payments });
+    // The server refuses changes of settled credit sales.
     if (status !== 200) return;
     sale.lines.push(line);
     const { terminal_id } = sale;
@@ -206,11 +209,11 @@ export async function aRememberingShop(pick: Pick) {
       sold_item_id: item.item_id,
     }));
 
-  /** Takes one piece back from somebody who paid for several, and gives the money back from the same register. */
-  async function takeBack() {
+  /** Takes back one unit of a paid sale. The refund comes from the register session that received the payment. */
+  async function returnPiece() {
     const isOpen = ({ session_id }: Money) => counters.some(counter => counter.session_id === session_id);
     const sale = pick(
-      ...standing().filter(
+      ...activeSales().filter(
         ({ lines: [line], payments: [money, ...more] }) =>
           line && line.quantity > 1 && money && isOpen(money) && more.length === 0,
       ),
@@ -228,9 +231,9 @@ export async function aRememberingShop(pick: Pick) {
     money.amount = amount;
   }
 
-  /** What the shelves began with, without what has left them; a pack leaves as its pieces. */
+  /** Expected stock of a location: initial stock without the pieces sold there. */
   const stockAt = (location_id: number) =>
-    standing()
+    activeSales()
       .filter(sale => sale.location_id === location_id)
       .flatMap(({ lines }) => lines)
       .reduce(
@@ -247,7 +250,16 @@ export async function aRememberingShop(pick: Pick) {
     sales,
     sessions,
     beginDay,
-    deeds: [() => sell(), () => sell(), () => sell(), () => sell(true), settle, cancel, addLine, takeBack],
+    actions: [
+      () => sell(),
+      () => sell(),
+      () => sell(),
+      () => sell(true),
+      settle,
+      cancel,
+      addLine,
+      returnPiece,
+    ],
     get: async (path: string) => (await owner.get(path)).body,
   };
 }

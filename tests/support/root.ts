@@ -1,4 +1,4 @@
 import { resolve } from 'node:path';
 
-/** Where the code lies. Each test file works in a directory of its own. */
+/** Root folder of the repository. The working directory of tests is another one: see `directory.ts`. */
 export const ROOT = resolve(import.meta.dirname, '../..');

@@ -2,12 +2,12 @@ import { Router } from 'express';
 
 export interface Route {
   method: string;
-  /** As it was written: "/api/products/:id". */
+  /** Full path with parameters, as in "/api/products/:id". */
   path: string;
 }
 
 interface KnownRoute extends Route {
-  /** The names of the functions that it goes through. */
+  /** Function names of its middleware and its handler. */
   steps: string[];
 }
 
@@ -16,7 +16,10 @@ interface Layer {
   route?: { path: unknown; methods: Record<string, boolean>; stack: { handle: { name: string } }[] };
 }
 
-/** Express does not tell under which address it mounted a part. Import this before the server. */
+/**
+ * Mount paths of routers, recorded by wrapping `Router.use`, because Express does not expose them. Import this module
+ * before the server.
+ */
 const mounts = new WeakMap<Layer, string>();
 const { use } = Router.prototype;
 Router.prototype.use = function (this: { stack: Layer[] }, ...given: unknown[]) {
@@ -27,7 +30,7 @@ Router.prototype.use = function (this: { stack: Layer[] }, ...given: unknown[]) 
   return result;
 };
 
-/** Every route that the router knows, however deep it was mounted. */
+/** All routes of a router, including those of nested routers. */
 export function routesOf({ stack = [] }: { stack?: unknown[] }, base = ''): KnownRoute[] {
   return (stack as Layer[]).flatMap(layer => {
     const { route, handle } = layer;

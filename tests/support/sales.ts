@@ -1,6 +1,8 @@
 import type { Shop } from './shop.ts';
 
-/** A sale of the shop's first product: two at 1,000, paid in cash. `more` adds to the request or replaces parts. */
+/**
+ * Request body of a sale: two of the shop's first product at 1,000, paid in cash. `more` adds members or replaces them.
+ */
 export const aSale = (shop: Shop, more: object = {}) => ({
   location_id: shop.location_id,
   payments: [{ payment_method_id: shop.cash, amount: 2000 }],
@@ -8,11 +10,11 @@ export const aSale = (shop: Shop, more: object = {}) => ({
   ...more,
 });
 
-/** Sells without a register, and gives the sale as it is served. */
-export async function sold(shop: Shop, more?: object) {
+/** Creates a sale without a terminal or register. Returns the sale as in the response. */
+export async function createSale(shop: Shop, more?: object) {
   const { status, body } = await shop.owner.post('/api/pos-sales', aSale(shop, more));
   if (status !== 201) throw new Error(`The sale was refused: ${body.message}`);
   return body.data;
 }
 
-export const onCredit = (shop: Shop) => sold(shop, { payment_status: 'PENDING' });
+export const createCreditSale = (shop: Shop) => createSale(shop, { payment_status: 'PENDING' });

@@ -2,7 +2,7 @@ import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 
-/** Gives the server of these tests a database with all tables and the first roles. */
+/** Creates the test database, with all tables and the default roles. */
 export async function createSchema(): Promise<void> {
   if (db.dialect === 'mysql') {
     const { createConnection } = await import('mysql2/promise');

@@ -3,13 +3,16 @@ import type { IncomingMessage } from 'node:http';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { send } from './server.ts';
 
-/** How many others the server serves while it works at a request that was just sent. */
+/**
+ * Number of other requests that the server answers while it processes a request that was just sent. Detects work that
+ * blocks the event loop: then it is 0 or close to it.
+ */
 export async function countServedDuring(request: Promise<unknown>): Promise<number> {
   let isOver = false;
   request.finally(() => {
     isOver = true;
   });
-  // Before all of it has arrived, there is nothing yet that could keep others waiting.
+  // Starts to count after the whole body has arrived, because processing begins then.
   const arriving = await nextRequest();
   while (!arriving.complete) await nextTurn();
   let served = -1;

@@ -1,4 +1,4 @@
-// Learns where routers are mounted, before the server mounts them. Other files may share this one.
+// Must be imported before the server: it records where routers are mounted, for tests that list all routes.
 import './routes.ts';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
@@ -8,7 +8,7 @@ import { db } from '../../server/lib/database.ts';
 import { prepareRegistration, registerUser } from '../../server/services/access/authService.ts';
 import { createSchema } from './schema.ts';
 
-/** The real server on a new database. It ends with the process of the tests. */
+/** The real server in the test process, on a new database and a free port. It ends with the process. */
 await createSchema();
 const server = createServer(app).listen(0, '127.0.0.1');
 await once(server, 'listening');
@@ -26,11 +26,11 @@ export interface Reply {
 interface Sending {
   token?: string | undefined;
   headers?: Record<string, string>;
-  /** JSON, unless it is a form. */
+  /** Sent as JSON, unless it is `FormData`. */
   body?: unknown;
 }
 
-/** Sends one request. The body of the reply is what its JSON says, or its text. */
+/** Sends one request. The body of the reply is parsed if it is JSON, and text otherwise. */
 export async function send(
   method: string,
   path: string,
@@ -51,7 +51,7 @@ export async function send(
   return { status: response.status, headers: response.headers, body: isJson ? JSON.parse(text) : text };
 }
 
-/** A signed-in user, who sends requests. */
+/** A signed-in user, with a method for each kind of request. */
 export interface Person {
   user: Json;
   token: string;
@@ -64,7 +64,7 @@ export interface Person {
   delete(path: string, body?: object): Promise<Reply>;
 }
 
-/** All that a user may do, by the names of the permissions. */
+/** The permissions of a user as sorted names, as in "products.read". */
 export const rightsOf = ({ permissions }: { permissions: Record<string, string[]> }) =>
   Object.entries(permissions)
     .flatMap(([resource, actions]) => actions.map(action => `${resource}.${action}`))
@@ -72,7 +72,10 @@ export const rightsOf = ({ permissions }: { permissions: Record<string, string[]
 
 let people = 0;
 
-/** Registers a new company with its first user, an "admin", from a device of its own, and signs that user in. */
+/**
+ * Registers a new company with its first user, an "admin", and signs that user in. Each registration has its own client
+ * address, so that the rate limiter does not refuse it.
+ */
 export async function anOwner(details: Record<string, unknown> = {}): Promise<Person> {
   people += 1;
   const account = {
@@ -89,7 +92,7 @@ export async function anOwner(details: Record<string, unknown> = {}): Promise<Pe
   return signIn(account.email, account.password);
 }
 
-/** Lets the owner create a user of the same company, and signs that user in. */
+/** Creates a user of the owner's company with this role, and signs that user in. */
 export async function aColleague(
   owner: Person,
   role: string,

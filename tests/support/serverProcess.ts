@@ -6,26 +6,27 @@ import { ROOT } from './root.ts';
 
 type Environment = Record<string, string | undefined>;
 
-/** A phone that cannot start stays alive. */
+/** Output that ends the wait for the start. On phones, the process stays alive after a failed start. */
 const STARTED = /running at|Failed to start/;
 
-/** A server in a process of its own, as a machine runs it. */
+/** A server in a separate process, as in an installation. */
 export interface ServerProcess {
   address: string;
   process: ChildProcess;
-  /** All that it has printed so far. */
+  /** Standard output and standard error so far. */
   output(): string;
-  /** Ends it without a chance to tidy up. */
+  /** Ends the process with SIGKILL: no cleanup runs. */
   kill(): Promise<void>;
 }
 
-/** Runs an entry until it ends by itself, and tells how. */
+/** Runs an entry file until the process exits. Returns its exit status and output. */
 export async function runEntry(entry: string, environment: Environment) {
   const { child, output } = spawnEntry(entry, environment);
   const [status] = await once(child, 'close');
   return { status: status as number, output: output() };
 }
 
+/** Starts a server process and waits until it listens, or until it reports a failed start. Needs `PORT`. */
 export async function startServer(
   environment: Environment,
   entry = 'server/bin/www.ts',
@@ -56,7 +57,7 @@ function spawnEntry(entry: string, environment: Environment) {
     JWT_SECRET: 'secret',
     CREDENTIALS_KEY: 'key',
     ...environment,
-    // With errors alone, it would not say that it has started.
+    // The message that ends the wait for the start has this level.
     LOG_LEVEL: 'INFO',
   };
   const child = spawn(process.execPath, [resolve(ROOT, entry)], { env });

@@ -14,11 +14,11 @@ interface Goods {
 
 interface Beginning {
   products?: Goods[];
-  /** Who has registered its company already. */
+  /** Owner of an existing company; a new company is registered by default. */
   owner?: Person;
 }
 
-/** A company with one location, its payment methods and some products on the shelf. */
+/** A company with one location, two payment methods, one client and some products in stock. */
 export interface Shop {
   owner: Person;
   company_id: number;
@@ -30,6 +30,7 @@ export interface Shop {
   stockOf(product: number): Promise<number>;
 }
 
+/** Creates a shop without a terminal. Products have defaults: 10 in stock, price 1000, cost 600. */
 export async function aShop({ products = [{}], ...people }: Beginning = {}): Promise<Shop> {
   const owner = people.owner ?? (await anOwner());
   const { company_id } = owner.user;
@@ -59,13 +60,13 @@ export async function aShop({ products = [{}], ...people }: Beginning = {}): Pro
   };
 }
 
-/** A shop whose terminal has its register open, so that it can sell. */
+/** A shop with a terminal whose register session is open, so that it can sell. */
 export interface OpenShop extends Shop {
   terminal_id: number;
   session_id: number;
-  /** Sells over the counter for cash. `more` adds to the request or replaces parts of it. */
+  /** Sells at the terminal for cash, at the product's price. `more` adds to the request or replaces parts of it. */
   sell(product: number, quantity: number, more?: object): Promise<Reply>;
-  /** Sells on credit to the client of the shop, or to another one; none gave no name. */
+  /** Sells on credit, by default to the client of the shop; `null` sells without a client. */
   lend(product: number, quantity: number, client?: number | null): Promise<LentSale>;
 }
 
@@ -74,6 +75,7 @@ interface LentSale {
   invoice_number: string;
 }
 
+/** Creates a shop with a terminal and opens its register with 50,000 in cash. */
 export async function anOpenShop(details: { products?: Goods[] } = {}): Promise<OpenShop> {
   const shop = await aShop(details);
   const { owner, location_id, cash, card, client_id } = shop;

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Brings a screen into sight, and then each dialog, tab and panel that its buttons lead to, by name. Buttons that
- * store something are left alone. Whoever looks may change the size of the window.
+ * Crawler: opens a screen, and then each dialog, tab and panel that its buttons lead to. Yields the name of each view
+ * while it is open. Buttons that store something are not pressed. Callers may resize the window in between.
  */
 export async function* viewsOf(page: Page, address: string): AsyncGenerator<string> {
   const seen = new Set<string>();
@@ -11,7 +11,7 @@ export async function* viewsOf(page: Page, address: string): AsyncGenerator<stri
   const size = page.viewportSize();
   for (const presses of waiting) {
     if (size) await page.setViewportSize(size);
-    // What was pressed before may have changed what the screen offers.
+    // Earlier presses may have removed a button on the way.
     if (!(await openView(page, address, presses))) continue;
     const { view, names } = await readView(page);
     if (new URL(page.url()).pathname !== address || seen.has(view)) continue;
@@ -23,13 +23,13 @@ export async function* viewsOf(page: Page, address: string): AsyncGenerator<stri
 }
 
 /**
- * Opens a screen anew, without the time that a page takes to load, and presses one button after the other. False where
- * one of them is not there.
+ * Opens a screen in its initial state and presses these buttons in order. Returns false if one of them is missing.
+ * Navigates within the client, by way of another screen, because a page load would take longer.
  */
 export async function openView(page: Page, address: string, presses: readonly string[]): Promise<boolean> {
   for (const place of [address === '/profile' ? '/activities' : '/profile', address]) {
     await page.evaluate(async to => {
-      // The screen before stays until the code of the next one is there. What stands above every screen never goes.
+      // The previous screen stays until the code of the next one is loaded. `.standing` is common to all screens.
       const parts = document.querySelectorAll<HTMLElement>('main > :not(.standing), .sale');
       const hasLeft = () => [...parts].every(part => !part.isConnected);
       const isElsewhere = location.pathname !== to;
@@ -52,7 +52,10 @@ async function press(page: Page, name: string): Promise<boolean> {
   return true;
 }
 
-/** What can be read and pressed in the dialog that is open, or else on the screen, once it has come to rest. */
+/**
+ * Reads the top dialog, or else the screen, once its text no longer changes. `view` identifies it by its headings and
+ * labels; `names` are the buttons that may be pressed, which get the name as `data-press`.
+ */
 const readView = (page: Page) =>
   page.evaluate(async () => {
     const findLayer = () =>

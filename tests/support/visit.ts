@@ -3,19 +3,19 @@ import { type Device, openBrowser } from './browser.ts';
 import { address, type Person } from './server.ts';
 
 export interface Visit extends Device {
-  /** What the shell around the page has prepared. */
+  /** Runs in the page before the client, to simulate a desktop or phone shell or to change browser features. */
   shell?: () => void;
-  /** Who is signed in. */
+  /** User who is signed in on the device; none by default. */
   person?: Person;
 }
 
-/** Opens a place of the client in a browser of its own. */
+/** Opens a path of the client in a new browser context, as on a new device. */
 export async function visit(place: string, { shell, person, ...options }: Visit = {}): Promise<Page> {
   const context = await openBrowser({ baseURL: address, ...options });
   if (shell) await context.addInitScript(shell);
   const page = await context.newPage();
   if (person) {
-    // This opens the storage of the client without starting the client.
+    // A page of the same origin gives access to localStorage without starting the client.
     await page.goto('/health');
     await signIn(page, person);
   }
@@ -23,7 +23,7 @@ export async function visit(place: string, { shell, person, ...options }: Visit 
   return page;
 }
 
-/** Leaves the session of the person on the device; the next page finds it. */
+/** Stores the user's session in localStorage. The next page load uses it. */
 export const signIn = (page: Page, { token, user }: Person) =>
   page.evaluate(
     session => {
@@ -33,22 +33,24 @@ export const signIn = (page: Page, { token, user }: Person) =>
     { token, user },
   );
 
-/** Where a device keeps the accounts of a terminal. */
-export const placeOfAccounts = ({ user }: Person, terminal_id: number) =>
+/** localStorage key of the open accounts of a terminal. */
+export const accountsKey = ({ user }: Person, terminal_id: number) =>
   `accounts:${user.company_id}@${user.company.created_at}:${terminal_id}`;
 
+/** Presses the button with exactly this name. */
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+/** Fills the field with exactly this label. */
 export const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).fill(text);
 
-/** Signs in with the form, as a person does. */
+/** Signs in with the form. */
 export async function fillSignIn(page: Page, { email, password }: Pick<Person, 'email' | 'password'>) {
   await fill(page, 'Correo Electrónico', email);
   await fill(page, 'Contraseña', password);
   await press(page, 'Iniciar Sesión');
 }
 
-/** Registers a company with the form, as its first person does, who can sign in with what comes back. */
+/** Registers a company with the form. Returns the account for `fillSignIn`. */
 export async function fillRegistration(page: Page, company: string, email = 'rosa@tienda.example') {
   const account = { email, password: 'secreto-1' };
   await fill(page, 'Nombre Completo', 'Rosa Díaz');
@@ -63,12 +65,12 @@ export async function fillRegistration(page: Page, company: string, email = 'ros
   return account;
 }
 
-/** What a device has written down so far. */
-export const writtenDown = (page: Page): Promise<Record<string, string>> =>
+/** All entries of localStorage. Pass them to `cutPower` to return to this state. */
+export const readLocalStorage = (page: Page): Promise<Record<string, string>> =>
   page.evaluate(() => ({ ...localStorage }));
 
-/** What lies on its disk in any case, as one text. */
-export const copyOf = (page: Page): Promise<string> =>
+/** The durable copy of localStorage in IndexedDB, as one text. It survives a power cut. */
+export const readDiskCopy = (page: Page): Promise<string> =>
   page.evaluate(
     () =>
       new Promise(resolve => {
@@ -80,7 +82,10 @@ export const copyOf = (page: Page): Promise<string> =>
       }),
   );
 
-/** As if it had written nothing since: a browser does so up to a minute late. What the client still does then is lost. */
+/**
+ * Simulates a power cut: localStorage returns to an earlier state, because browsers write it to disk up to a minute
+ * late. IndexedDB stays. The client cannot save anything while its page closes.
+ */
 export async function cutPower(page: Page, written: Record<string, string>) {
   const place = page.url();
   await page.evaluate(() =>

@@ -1,36 +1,39 @@
 import type { Page } from 'playwright-core';
 
-/** The sum that stands on the screen after some words, as in "Cambio $ 12.500"; 0 where there is none. */
+/** The amount after these words in a text, as in "Cambio $ 12.500"; 0 if there is none. */
 export function sumAfter(words: string, text: string): number {
   const [, amount = '0'] = new RegExp(`${words}\\s*\\$\\s?([\\d.]+)`).exec(text) ?? [];
   return Number(amount.replaceAll('.', ''));
 }
 
-/** Looks at the window again. A browser without a head never hides one, so it has to be told. */
-export async function comeBack(page: Page) {
+/** Brings a window to the front. Dispatches `visibilitychange` too, because headless browsers never hide a window. */
+export async function returnToWindow(page: Page) {
   await page.bringToFront();
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
 }
 
-/** How long a hand needs from one button to the next. What comes sooner counts as a double press. */
-export const HAND = 400;
+/** Time between two presses of a user. The client ignores presses on controls that have only just appeared. */
+export const PRESS_INTERVAL_MS = 400;
 
-/** Whoever presses the same button again has read what came of it. */
-export const readOn = (page: Page) => page.waitForTimeout(HAND);
+/** Waits until the client no longer takes the next press at the same position for a part of a double click. */
+export const pauseBetweenPresses = (page: Page) => page.waitForTimeout(PRESS_INTERVAL_MS);
 
 export type Waiter = ReturnType<typeof aWaiter>;
 
-/** Somebody at a window of the counter, who presses what it offers and believes what it says. */
+/**
+ * Page object of the counter (`/pos-sale/…`): orders, charges and reads receipts like a cashier. Amounts that it
+ * returns are those that the screen shows.
+ */
 export function aWaiter(page: Page) {
   const main = page.getByRole('main');
   const button = (name: string | RegExp) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true });
   const press = (name: string | RegExp) => button(name).last().click();
-  /** Ends the order in front. A dialog hides it, and so does a sale on its way. */
+  /** Button that charges the current order. Hidden while a dialog is open or a sale is being sent. */
   const charge = button(/^(Cobrar pedido|Devolver|Guardar cambios|Enviar de nuevo)/);
   const receipt = page.getByRole('dialog').filter({ has: page.getByRole('article') });
 
-  /** What the guest gets back of the money, as the receipt says it. */
+  /** Returns the change on the receipt, and closes the receipt. */
   const readChange = async () => {
     await receipt.waitFor();
     const change = sumAfter('Cambio', await receipt.innerText());
@@ -39,7 +42,10 @@ export function aWaiter(page: Page) {
     return change;
   };
 
-  /** Takes what the screen asks for, or a larger note, and tells what is kept of it: nothing if it was refused. */
+  /**
+   * Charges the current order in cash: the exact amount, or a larger `note`. Returns the amount without the change; 0
+   * if the sale was not stored.
+   */
   const collect = async (note?: number) => {
     const way = button(/^Cobrar \$/);
     const received = page.getByLabel('Recibido para cambio');
@@ -50,7 +56,7 @@ export function aWaiter(page: Page) {
       asked = sumAfter('Cobrar', await way.innerText());
       await way.click();
     }
-    // What is sent again was typed before.
+    // When a sale is sent again, there is no form for the amount.
     if (!(await receipt.isVisible())) {
       if (note) await received.fill(`${note}`);
       await press('Cobrar');
@@ -68,29 +74,31 @@ export function aWaiter(page: Page) {
     readChange,
     collect,
 
-    look: () => comeBack(page),
+    returnToWindow: () => returnToWindow(page),
 
+    /** Adds products to the current order, by name. */
     async order(...products: string[]) {
       const shelf = page.getByRole('region', { name: 'Productos' });
-      // A phone has no room for them beside the order.
+      // On phones, a button opens the products.
       const way = button(/^(Productos|Agregar producto)$/);
       for (const product of products) {
         await charge.waitFor();
         if (await way.first().isVisible()) {
           await way.last().click();
-          await page.waitForTimeout(HAND);
+          await page.waitForTimeout(PRESS_INTERVAL_MS);
         }
         await shelf.getByRole('button', { name: new RegExp(product) }).click();
       }
     },
 
-    async turnTo(table: string) {
+    /** Switches to the table with this name. */
+    async openTable(table: string) {
       if (!(await button(/^Ocultar mesas/).isVisible())) await press(/^Mesas/);
       await press(new RegExp(`^${table}(?!\\d)`));
       await main.getByRole('heading', { name: table }).waitFor();
     },
 
-    /** Charges one account after another, until nobody owes anything or the screen gets no further. */
+    /** Charges all open accounts, with at most 12 attempts. Returns the sum. */
     async collectAll() {
       let sum = 0;
       for (let tries = 0; tries < 12; tries += 1) {
@@ -100,7 +108,7 @@ export function aWaiter(page: Page) {
       return sum;
     },
 
-    /** Shares the last line of the order among persons. */
+    /** Splits the last line of the order among this many persons. */
     async share(persons: number) {
       await press('Dividir producto');
       await page.getByLabel('Personas a crear').fill(`${persons}`);

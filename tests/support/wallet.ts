@@ -10,7 +10,7 @@ const json =
   response =>
     response.end(JSON.stringify(body));
 
-/** Stands in for the wallet: keeps what it was asked, and answers as a test wants. */
+/** Mock server of the wallet: records requests in `asked`. Tests set the responses `token` and `status`. */
 export async function aWallet() {
   const wallet = {
     asked: [] as { url: string; headers: IncomingHttpHeaders; body: string }[],

@@ -35,6 +35,6 @@ test.each([
 
 test('shares can be rounded to the nearest cent instead', () => {
   expect(splitAmount(100, [2, 1], Math.round)).toEqual([66.67, 33.33]);
-  // Nobody gives any back.
+  // No share becomes negative.
   expect(splitAmount(0.03, [1, 1, 1, 1, 1], Math.round)).toEqual([0.01, 0.01, 0.01, 0, 0]);
 });

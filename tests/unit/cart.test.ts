@@ -45,9 +45,9 @@ test.each([
   { product: rice, presentation: undefined, typed: '12', quantity: 12, unit: undefined },
   { product: wine, presentation: undefined, typed: '1,256', quantity: 1.26, unit: 'l' },
   { product: wine, presentation: bulk, typed: '.5', quantity: 0.5, unit: 'l' },
-  // The last drop of a bottle.
+  // A volume below the precision of the unit is not rounded to 0.
   { product: wine, presentation: undefined, typed: '0,005', quantity: 0.005, unit: 'l' },
-  // A pack of bottles is counted, although the wine is kept in litres.
+  // A pack is sold in whole units, although the stock of wine is in litres.
   { product: wine, presentation: pack, typed: '1,5', quantity: undefined, unit: undefined },
   { product: { ...rice, unit: 'Litros' }, presentation: undefined, typed: '0,25', quantity: 0.25, unit: 'l' },
 ])('"$typed" of $product.name is $quantity', ({ product, presentation, typed, quantity, unit }) => {

@@ -42,7 +42,7 @@ const settle = (bill: Bill, offered = methods) => settleIn(bill, offered);
 const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as ProductChoice);
 const aBill = (more: Partial<PosTab> = {}, currency?: string) =>
   billOf({ ...createPosTab('Mesa 1'), cartItems: [pizza], splitTotal: 9200, ...more }, currency);
-/** A saved sale of one pizza, with what it has received. */
+/** A saved sale of one pizza with its payments. */
 const savedSale = (payments: object[], payment_status = 'PAID') =>
   ({
     sale_id: 7,
@@ -185,7 +185,7 @@ test.each([
   const { lines, total, ...line } = sale;
   const sold = Array.from({ length: lines }, (_, index) => ({ ...line, item_id: index + 1, product_id: 2 }));
   const sums = totalsOf(sold, { discount: 0, tax: 0 });
-  // The server adds the lines up as they are, and keeps each of them in whole cents.
+  // The server sums up exact amounts and stores each line rounded to cents.
   const saleItems = sold.map(item => ({
     ...item,
     discount: roundMoney(item.discount),
@@ -207,7 +207,7 @@ type LineAmounts = Parameters<typeof totalsOf>[0];
 test('whatever is bought, given and taxed adds up as it does by hand, in whole cents', () => {
   const pick = dice(7);
   const upTo = (most: number) => pick(...Array(most + 1).keys());
-  /** Of a hundredth of a cent. */
+  /** Rounds hundredths of a cent to cents. */
   const inCents = (amount: number) => Math.floor((amount + 50) / 100);
   for (let order = 0; order < 3000; order += 1) {
     const goods = Array.from({ length: pick(1, 2, 5) }, () => {
@@ -266,7 +266,7 @@ test('shares follow the line, and what was paid stays paid', () => {
     [10_000, 5000, 5000],
     [10_000, 15_000, 15_000],
   ]);
-  // All of them together pay just what is left on the bill.
+  // All shares together pay exactly the balance of the bill.
   expect(settle(billOf(payAllShares(withPizzas(2), CARD, 'USD')))).toMatchObject({
     payments: [pay(CASH, 10_000), pay(CARD, 5000), pay(CARD, 5000)],
     change: 0,
@@ -337,7 +337,7 @@ test('money that was typed for another sum is no payment of this one', () => {
   expect(settle(aBill({ ...rows, cartItems: twice }))).toMatchObject({ due: 18_400, missing: 0, change: 0 });
   const handed = { amount: 50_000, due: 9200 };
   expect(settleIn(aBill(), methods, handed).change).toBe(40_800);
-  // Another till has taken it meanwhile.
+  // Another terminal has already received the payment.
   const restoreMovement = savedSale([pay(CASH, 9200)]);
   expect(settleIn(aBill({ cartItems: [], restoreMovement }), methods, handed).change).toBe(0);
 });

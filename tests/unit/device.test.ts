@@ -11,8 +11,8 @@ const joined = (address: string) => ({ 'lumidora:workspaceServerBaseUrl': addres
 const created = { 'lumidora:localCompanyCreated': '1' };
 const role = { 'lumidora:deploymentMode': 'local_server' };
 
-/** The client of one build, on a device that remembers something. */
-async function start(build: object, remembered: Record<string, string>, page = 'https://localhost/') {
+/** Loads the device module with the settings of a build and the stored values of a device. */
+async function loadDevice(build: object, remembered: Record<string, string>, page = 'https://localhost/') {
   vi.stubGlobal('location', new URL(page));
   const storage = new Map(Object.entries(remembered));
   vi.stubGlobal('localStorage', {
@@ -48,7 +48,7 @@ test.each([
   ['a client that has chosen nothing', UNDECIDED, {}, '', 'front_only'],
   ['a client that joined a server', UNDECIDED, joined(OTHER), OTHER, 'network_worker'],
 ])('%s asks the right server', async (_device, build, remembered, address, mode) => {
-  const { apiConfig, getConnectionMode, needsServerReadinessCheck } = await start(build, remembered);
+  const { apiConfig, getConnectionMode, needsServerReadinessCheck } = await loadDevice(build, remembered);
   expect(apiConfig).toEqual({ apiBaseUrl: address, apiUrl: `${address}/api` });
   expect(getConnectionMode()).toBe(mode);
   expect(needsServerReadinessCheck()).toBe(mode !== 'front_only');
@@ -62,13 +62,13 @@ test.each([
   ['a browser on another machine', WEB, {}, 'remote', 'page', '10.0.0.7', 'http://10.0.0.7:3000/'],
   ['a client of one remote server', CLOUD, joined(OTHER), 'remote', 'build', 'cloud.example'],
 ])('%s says with whom it works', async (_device, build, remembered, mode, source, machine, page?: string) => {
-  await start(build, remembered, page);
+  await loadDevice(build, remembered, page);
   const { getConnectionInfo } = await import('../../client/shell/start/connection.ts');
   expect(getConnectionInfo()).toMatchObject({ mode, machine, sourceLabel: `connection.source.${source}` });
 });
 
 test('the phone that is the server of the shop is that again when it comes back from another one', async () => {
-  const device = await start(PHONE, created);
+  const device = await loadDevice(PHONE, created);
   device.connectToWorkspaceServer(OTHER);
   expect(device.isLocalServerMode()).toBe(false);
   device.resetToFrontOnlyMode();
@@ -81,7 +81,7 @@ test.each([
   ['https://shop.example/api/v2', 'https://shop.example/api/v2'],
   ['  ', ''],
 ])('the typed address "%s" means "%s"', async (typed, address) => {
-  const { normalizeServerUrl } = await start(PHONE, {});
+  const { normalizeServerUrl } = await loadDevice(PHONE, {});
   expect(normalizeServerUrl(typed)).toBe(address);
 });
 
@@ -91,7 +91,7 @@ test.each([
   ['http://127.0.0.1:3005/login', OWN],
   ['http://192.168.1.5:3005/login', ''],
 ])("the phone's client that was opened at %s asks the server %s", async (page, server) => {
-  const { apiConfig, isWebDeployment, needsServerReadinessCheck } = await start(PHONE, {}, page);
+  const { apiConfig, isWebDeployment, needsServerReadinessCheck } = await loadDevice(PHONE, {}, page);
   expect(apiConfig.apiBaseUrl).toBe(server);
   expect(isWebDeployment()).toBe(server === '');
   expect(needsServerReadinessCheck()).toBe(true);

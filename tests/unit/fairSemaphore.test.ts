@@ -8,7 +8,7 @@ afterEach(() => {
   now = 0;
 });
 
-/** Lets companies come one after the other, each of which holds its slot for so long, and tells in which order they got one. */
+/** Queues tasks of the given companies and durations, and returns the companies in the order in which they ran. */
 async function orderOf(semaphore: FairSemaphore, times: [company: number, time: number][]) {
   const order: number[] = [];
   const work = (company: number, time: number) => async () => {

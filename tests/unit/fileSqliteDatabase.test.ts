@@ -131,8 +131,8 @@ test('a report that still waits when nobody wants it any more is not read', asyn
   await Promise.all(others);
 });
 
-/** Holds the file as another server does that writes or tidies up, and lets it go after a moment. */
-const HOLDER = `
+/** Worker that holds the write lock of the file for 300 ms, as another server does. */
+const LOCK_HOLDER = `
   const { parentPort, workerData } = require('node:worker_threads');
   const database = new (require('node:sqlite').DatabaseSync)(workerData);
   database.exec('BEGIN IMMEDIATE');
@@ -142,10 +142,10 @@ const HOLDER = `
   database.close();`;
 
 test('a server that starts while another one holds the file waits for it', async () => {
-  // As it opens a shop that has grown, the engine writes down how.
+  // Opening a database that has grown writes new statistics, which needs the write lock.
   await db.run('CREATE INDEX items_by_number ON items (number)');
   await db.run(`INSERT INTO items ${numbersTo(1000)} SELECT number FROM numbers`);
-  const holder = new Worker(HOLDER, { eval: true, workerData: file });
+  const holder = new Worker(LOCK_HOLDER, { eval: true, workerData: file });
   await once(holder, 'message');
   const second = new DbConnection('sqlite', new FileSqliteDatabase(file));
   expect(await second.selectArrays('SELECT COUNT(*) FROM items')).toEqual([[1000]]);
@@ -156,11 +156,11 @@ test('a table that has grown since the start is read by its index, on every conn
   await db.run('CREATE INDEX ix_items ON items (number)');
   await db.run('INSERT INTO items VALUES (0)');
   await db.close();
-  // The start looks at a table of one row, which is read whole.
+  // The statistics of the start describe a table of one row, for which a full scan is chosen.
   db = new DbConnection('sqlite', new FileSqliteDatabase(file));
   const scans = async (when: string) => {
     const scan = async () => {
-      // A connection learns what is new when it reads.
+      // A connection loads new statistics when it reads.
       await db.selectArrays('SELECT number FROM items LIMIT 1');
       const sql = 'SELECT 1 FROM items WHERE number IN (SELECT number FROM items WHERE number = 5)';
       const steps = await db.select<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql} -- ${when}`);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { formatDisplayDate, formatDisplayDateTime } from '../../client/shell/values/times.ts';
 import { difference, formatMoney } from '../../shared/money.ts';
 
-/** The space between sign and amount differs from platform to platform. */
+/** Normalizes spaces: the one between currency sign and amount differs between platforms. */
 const plain = (text: string) => text.replace(/\s/g, ' ');
 
 test.each([

@@ -79,7 +79,7 @@ test('a database connection that stays open does not keep the request that opene
   setFlagsFromString('--expose-gc');
   const collectGarbage: () => void = runInNewContext('gc');
   const { connections, request } = openConnection();
-  // A reference that was just made is kept until the next task.
+  // A new `WeakRef` keeps its target until the next task.
   await new Promise(setImmediate);
   collectGarbage();
   expect(request.deref()).toBeUndefined();

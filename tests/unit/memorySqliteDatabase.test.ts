@@ -70,7 +70,7 @@ test('changes that wait for the file at the same moment share a write of the ima
   await database.close();
 });
 
-/** Puts something in the place where a new image is written first, so that nothing can be saved until it is removed. */
+/** Blocks the temporary file of the database image, so that saving fails until the returned function is called. */
 function breakDisk() {
   mkdirSync(`${file}.new`);
   return () => rmSync(`${file}.new`, { recursive: true });
@@ -112,7 +112,7 @@ test('a save that fails takes along what waited for the next one, and the transa
   const repairDisk = breakDisk();
   const insert = (name: string) => database.run('INSERT INTO items VALUES (?)', [name]);
   const first = insert('rice');
-  // The disk answers only after all that is ready to run: by then the file is being written.
+  // Runs all pending microtasks, after which the file is being written.
   for (let step = 0; step < 100; step += 1) await null;
   const waiting = [insert('beans'), insert('salt')];
   const transaction = await database.begin();

@@ -27,11 +27,11 @@ vi.mock('../../client/shell/start/device.ts', () => ({
   hasJoinedAnotherServer: vi.fn(() => false),
 }));
 
-/** The storage of a device, and the windows that hear of what others write. */
+/** Fake `localStorage`, and the listeners of its `storage` events in other windows. */
 const storage = new Map<string, string>();
-const windows: ((event: { key: string; newValue: string }) => void)[] = [];
-/** What a window still does when it is closed. */
-const farewells: (() => void)[] = [];
+const storageListeners: ((event: { key: string; newValue: string }) => void)[] = [];
+/** Listeners of the `pagehide` event. */
+const pageHideListeners: (() => void)[] = [];
 const setItem = vi.fn((key: string, value: string) => storage.set(key, value));
 beforeEach(() => {
   for (const sent of outboxEntries()) removeEntry(sent);
@@ -39,7 +39,7 @@ beforeEach(() => {
   setItem.mockClear();
   vi.stubGlobal('window', {
     addEventListener: (event: string, listen: never) =>
-      (event === 'pagehide' ? farewells : windows).push(listen),
+      (event === 'pagehide' ? pageHideListeners : storageListeners).push(listen),
   });
   vi.stubGlobal('localStorage', {
     get length() {
@@ -52,12 +52,12 @@ beforeEach(() => {
   });
 });
 
-/** A company that was made at this moment signs in. */
-const workFor = (company_id: number, created_at: string) =>
+/** Signs in a company with this creation time. */
+const signInCompany = (company_id: number, created_at: string) =>
   signIn({ user_id: 1, company_id, company: { company_id, created_at } } as SignedInUser, 'token');
 const LONG_AGO = '2026-01-05T14:00:00.000Z';
 
-const accountsKept = (terminalId: string) => loadAccounts(keyOfAccounts(terminalId));
+const loadTerminalAccounts = (terminalId: string) => loadAccounts(keyOfAccounts(terminalId));
 
 const productOf = (product_id: number, name: string, selling_price: number) =>
   ({ product_id, name, item_type: 'product', selling_price }) as ProductChoice;
@@ -73,8 +73,8 @@ const soldLine = (item_id: number, { product_id, name, selling_price }: ProductC
   tax: 0,
   product: { name },
 });
-/** Two bottles of water that were paid, as the server tells them at a moment. */
-function reading(readAt: number, more: object = {}) {
+/** A paid sale of two bottles of water, as read from the server at `readAt`. */
+function savedSaleReadAt(readAt: number, more: object = {}) {
   const sale = {
     sale_id: 7,
     invoice_number: 'F-7',
@@ -95,9 +95,9 @@ const goodsOf = (tab: PosTab) => billOf(tab).lines.map(line => `${line.quantity}
 const accountsOf = ({ tabs }: { tabs: readonly PosTab[] }) =>
   tabs.map(tab => `${tab.name}: ${goodsOf(tab).join(', ')}`);
 
-/** The sale of two waters, opened again with one more of them and a bread. */
+/** The sale of two waters, reopened with one more water and a bread added. */
 const opened = () => {
-  const state = applyPosSaleRestore(reading(10))({ tabs: [createPosTab('Mesa 1')], activeTabId: '' });
+  const state = applyPosSaleRestore(savedSaleReadAt(10))({ tabs: [createPosTab('Mesa 1')], activeTabId: '' });
   const added = (tab: PosTab) => addLine(addLine(tab, newLine(water)), newLine(bread));
   return { ...state, tabs: state.tabs.map(tab => (tab.restoreMovement ? added(tab) : tab)) };
 };
@@ -105,13 +105,13 @@ const opened = () => {
 test.each([
   {
     event: 'nothing happens',
-    sale: reading(20),
+    sale: savedSaleReadAt(20),
     accounts: ['Factura F-7: 3 Agua, 1 Pan'],
     due: 2500,
   },
   {
     event: 'another till sells a bread for it',
-    sale: reading(20, {
+    sale: savedSaleReadAt(20, {
       saleItems: [soldLine(2, water, 2), soldLine(3, bread, 1)],
       payments: [{ payment_method_id: 1, amount: 4500 }],
     }),
@@ -120,25 +120,27 @@ test.each([
   },
   {
     event: 'an older reading arrives late',
-    sale: reading(5, { saleItems: [], payments: [] }),
+    sale: savedSaleReadAt(5, { saleItems: [], payments: [] }),
     accounts: ['Factura F-7: 3 Agua, 1 Pan'],
     due: 2500,
   },
   {
     event: 'it is cancelled',
-    sale: reading(20, { status: 'CANCELLED' }),
+    sale: savedSaleReadAt(20, { status: 'CANCELLED' }),
     accounts: ['Mesa 1: 1 Agua, 1 Pan'],
     due: 2500,
   },
   {
     event: 'its credit is paid on account',
-    sale: reading(20, { payments: [{ payment_method_id: 1, amount: 4000, notes: 'Abono factura F-7' }] }),
+    sale: savedSaleReadAt(20, {
+      payments: [{ payment_method_id: 1, amount: 4000, notes: 'Abono factura F-7' }],
+    }),
     accounts: ['Mesa 1: 1 Agua, 1 Pan'],
     due: 2500,
   },
   {
     event: 'another sale has its key and its number, after a return to a backup',
-    sale: reading(20, { sale_date: '2026-03-10 10:00:01' }),
+    sale: savedSaleReadAt(20, { sale_date: '2026-03-10 10:00:01' }),
     accounts: ['Mesa 1: 1 Agua, 1 Pan'],
     due: 2500,
   },
@@ -149,20 +151,20 @@ test.each([
 });
 
 test('a sale with the key and the number of one that is open gets an account of its own', () => {
-  const other = reading(20, { sale_date: '2026-03-10 10:00:01', saleItems: [soldLine(1, bread, 4)] });
+  const other = savedSaleReadAt(20, { sale_date: '2026-03-10 10:00:01', saleItems: [soldLine(1, bread, 4)] });
   const accounts = ['Mesa 1: 1 Agua, 1 Pan', 'Factura F-7: 4 Pan'];
   expect(accountsOf(applyPosSaleRestore(other)(opened()))).toEqual(accounts);
 });
 
 test('a cancelled sale opens as a new one, once, beside what was added to it', () => {
-  const restore = applyPosSaleRestore(reading(20, { status: 'CANCELLED' }));
+  const restore = applyPosSaleRestore(savedSaleReadAt(20, { status: 'CANCELLED' }));
   const state = restore(restore(opened()));
   expect(accountsOf(state)).toEqual(['Mesa 1: 1 Agua, 1 Pan', 'Mesa 2: 2 Agua']);
   expect(state.tabs.findIndex(({ id }) => id === state.activeTabId)).toBe(1);
 });
 
 test('a cancelled sale that was cleared away opens again, and leaves the next guest no discount', () => {
-  const restore = () => applyPosSaleRestore(reading(20, { status: 'CANCELLED', discount: 1500 }));
+  const restore = () => applyPosSaleRestore(savedSaleReadAt(20, { status: 'CANCELLED', discount: 1500 }));
   const state = restore()({ tabs: [], activeTabId: '' });
   const [tab] = state.tabs as [PosTab];
   expect(billOf(tab).total).toBe(2500);
@@ -174,7 +176,7 @@ test('a cancelled sale that was cleared away opens again, and leaves the next gu
 test('a half of a cancelled sale is sold again with half of its discount and its tax', () => {
   const taxed = { discount: 400, tax: 684 };
   const saleItems = [{ ...soldLine(1, water, 2), ...taxed }];
-  const restore = applyPosSaleRestore(reading(20, { status: 'CANCELLED', saleItems, ...taxed }));
+  const restore = applyPosSaleRestore(savedSaleReadAt(20, { status: 'CANCELLED', saleItems, ...taxed }));
   const [tab] = restore({ tabs: [], activeTabId: '' }).tabs as [PosTab];
   const half = changeLine(tab, tab.cartItems[0]?.key ?? '', { quantity: 1 });
   expect([tab, half].map(each => billOf(each).total)).toEqual([4284, 2142]);
@@ -192,7 +194,7 @@ test.each([
   'a saved line $line costs what it cost, and takes that along to whatever it becomes',
   ({ sold, totals }) => {
     const saleItems = [{ ...soldLine(1, water, 1), ...sold }];
-    const [tab] = applyPosSaleRestore(reading(20, { saleItems, ...sold }))({
+    const [tab] = applyPosSaleRestore(savedSaleReadAt(20, { saleItems, ...sold }))({
       tabs: [],
       activeTabId: '',
     }).tabs;
@@ -216,10 +218,10 @@ test.each([
 
 test('a sale that is opened twice has one account, which stays as it was sent while nobody knows more', () => {
   const state = opened();
-  expect(accountsOf(applyPosSaleRestore(reading(20))(state))).toEqual(accountsOf(state));
+  expect(accountsOf(applyPosSaleRestore(savedSaleReadAt(20))(state))).toEqual(accountsOf(state));
   const account = { id: state.activeTabId, terminalId: '1', changeDue: 0 };
   storeEntry(createEntry({ path: '/pos-sales/7', method: 'PUT', body: {}, title: 'F-7', account }));
-  const news = reading(30, { saleItems: [soldLine(5, bread, 9)] });
+  const news = savedSaleReadAt(30, { saleItems: [soldLine(5, bread, 9)] });
   expect(applyPosSaleRestore(news)(state).tabs).toBe(state.tabs);
 });
 
@@ -227,10 +229,10 @@ test('a price that was changed stays on its goods, and takes no others with it',
   const [tab] = opened().tabs as [PosTab];
   const cheaper = changeLine(tab, '1', { unit_price: 1500 });
   expect(billOf(cheaper).total).toBe(5000);
-  // A debt that has received money only grows.
-  const lent = { ...cheaper, restoreMovement: reading(20, { payment_status: 'PENDING' }) };
+  // A lower price does not apply to the sold lines of a partly paid debt.
+  const lent = { ...cheaper, restoreMovement: savedSaleReadAt(20, { payment_status: 'PENDING' }) };
   expect(billOf(lent).total).toBe(6500);
-  const moved = { ...cheaper, restoreMovement: reading(20, { saleItems: [soldLine(2, water, 2)] }) };
+  const moved = { ...cheaper, restoreMovement: savedSaleReadAt(20, { saleItems: [soldLine(2, water, 2)] }) };
   expect(billOf(moved).lines.map(line => [line.quantity, line.unit_price])).toEqual([
     [2, 2000],
     [1, 1500],
@@ -238,46 +240,46 @@ test('a price that was changed stays on its goods, and takes no others with it',
   ]);
 });
 
-/** Puts a product into the account in front, as a press in a window does. */
-const press = (accounts: AccountsStore, product: ProductChoice) => {
+/** Adds a product to the account, as a click in a window does. */
+const addProduct = (accounts: AccountsStore, product: ProductChoice) => {
   const line = newLine(product);
   return accounts.change(state => ({ ...state, tabs: state.tabs.map(tab => addLine(tab, line)) }));
 };
 
 test('windows of one device lose nothing that somebody did in another one, and write only what was done', async () => {
   const left = accountsStoreOf('left');
-  await Promise.all([press(left, water), press(left, water)]);
-  // Another window has added a bread, and this one has not heard of it yet.
-  const other = accountsKept('left');
+  await Promise.all([addProduct(left, water), addProduct(left, water)]);
+  // Another window has added a bread; its `storage` event has not arrived here yet.
+  const other = loadTerminalAccounts('left');
   saveAccounts(keyOfAccounts('left'), {
     ...other,
     tabs: other.tabs.map(tab => addLine(tab, newLine(bread))),
   });
-  await press(left, water);
+  await addProduct(left, water);
   expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
 
   const writes = setItem.mock.calls.length;
-  for (const listen of windows)
+  for (const listen of storageListeners)
     listen({ key: keyOfAccounts('left'), newValue: storage.get(keyOfAccounts('left')) ?? '' });
-  await left.change(refreshSavedSale(reading(50)));
+  await left.change(refreshSavedSale(savedSaleReadAt(50)));
   expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
   expect(setItem.mock.calls.length).toBe(writes);
 });
 
 test('what was pressed right before a window closes is kept, and once', async () => {
-  // Another window has its turn first.
+  // Another window holds the cross-tab lock, so the change is written later.
   const request = (_: string, work: () => unknown) => Promise.resolve().then(work);
   vi.stubGlobal('navigator', { locks: { request } });
   const accounts = accountsStoreOf('closing');
-  const isWritten = press(accounts, water);
-  for (const leave of farewells) leave();
-  expect(accountsOf(accountsKept('closing'))).toEqual(['Mesa 1: 1 Agua']);
+  const isWritten = addProduct(accounts, water);
+  for (const leave of pageHideListeners) leave();
+  expect(accountsOf(loadTerminalAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
   await isWritten;
-  expect(accountsOf(accountsKept('closing'))).toEqual(['Mesa 1: 1 Agua']);
+  expect(accountsOf(loadTerminalAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
 });
 
 test('accounts of the first versions come to the counter once, with all that was sent for them', async () => {
-  workFor(1, LONG_AGO);
+  signInCompany(1, LONG_AGO);
   const request = (request_id: string) => ({ path: '/pos-sales/7', method: 'PUT', body: { request_id } });
   const { key: _, ...line } = newLine(bread);
   const tab = {
@@ -296,7 +298,7 @@ test('accounts of the first versions come to the counter once, with all that was
     changeDue: 300,
     attempt: { requests: [request('charge'), request('payment')] },
   };
-  // Whatever else lies there, it takes no account with it.
+  // Damaged entries do not prevent the migration of the others.
   const damaged = [
     null,
     { id: 'bare', name: 'Mesa 9' },
@@ -312,32 +314,32 @@ test('accounts of the first versions come to the counter once, with all that was
     ['charge', 'Factura F-7'],
     ['payment', 'Factura F-7'],
   ]);
-  const [left] = accountsKept('3').tabs as [PosTab];
+  const [left] = loadTerminalAccounts('3').tabs as [PosTab];
   expect(left.cartItems).toMatchObject([
     { quantity: 1 },
     { key: '2:base' },
     { key: '2:base:2', unit_price: 900 },
   ]);
-  // A window of that version may still be open. It turns to an empty account, and what it opens is not lost.
+  // A window of the old version may still be open: it finds an empty account, and its new accounts are migrated too.
   expect(accountsOf(loadAccounts('pos-tabs:3'))).toEqual(['Mesa 1: ']);
   const opened = { ...createPosTab('Terraza'), cartItems: [newLine(water)] };
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, opened, createPosTab()] }));
   await migrateAccounts('3');
-  expect(accountsOf(accountsKept('3')).slice(1)).toEqual(['Terraza: 1 Agua']);
+  expect(accountsOf(loadTerminalAccounts('3')).slice(1)).toEqual(['Terraza: 1 Agua']);
   await migrateAccounts('3');
   expect([...storage.keys()].filter(key => key.startsWith('pos-tabs:'))).toEqual([]);
 
   for (const sent of outboxEntries()) removeEntry(sent);
-  const state = refreshSavedSale(reading(20))({ tabs: [left], activeTabId: 'old' });
+  const state = refreshSavedSale(savedSaleReadAt(20))({ tabs: [left], activeTabId: 'old' });
   expect(accountsOf(state)).toEqual(['Factura F-7: 3 Agua, 1 Pan, 1 Pan']);
   expect(billOf(state.tabs[0] as PosTab).total).toBe(6000 - 600 + 500 + 900);
-  // What was given on the sale is not given on what is left of it.
-  const { tabs } = refreshSavedSale(reading(30, { status: 'CANCELLED' }))(state);
+  // After the cancellation only the added unit remains, with its own share of the discount.
+  const { tabs } = refreshSavedSale(savedSaleReadAt(30, { status: 'CANCELLED' }))(state);
   expect(billOf(tabs[0] as PosTab).total).toBe(2000 - 200 + 500 + 900);
 });
 
 test('accounts of the very first versions keep their sum and their charge, and a paid one stays closed', async () => {
-  workFor(1, LONG_AGO);
+  signInCompany(1, LONG_AGO);
   const { key: _, ...line } = newLine(water);
   const tab = {
     id: 'first',
@@ -355,8 +357,8 @@ test('accounts of the very first versions keep their sum and their charge, and a
   ];
   storage.set('pos-tabs:4', JSON.stringify({ tabs }));
   await migrateAccounts('4');
-  const [first, sale] = accountsKept('4').tabs as [PosTab, PosTab];
-  expect(accountsKept('4').tabs.map(({ id }) => id)).toEqual(['first', 'sale']);
+  const [first, sale] = loadTerminalAccounts('4').tabs as [PosTab, PosTab];
+  expect(loadTerminalAccounts('4').tabs.map(({ id }) => id)).toEqual(['first', 'sale']);
   expect(billOf(first).total).toBe(1850);
   expect(findAccountEntry('first')).toMatchObject({
     id: 'charge',
@@ -377,17 +379,17 @@ test('what an earlier version had sent is asked for by the server and the compan
   sendEarlier('expense there', true);
   storage.set('credit-payment::8:5', pay('payment'));
   storage.set('credit-payment:http://10.0.0.2:3000:8:5', pay('payment there'));
-  // The server has forgotten this one, and would store it again.
+  // Too old to send: the server no longer knows its `request_id` and would store it twice.
   storage.set('credit-payment::8:6', pay('payment of last year', Date.now() - 365 * 86_400_000));
   storage.set('credit-payment::8:7', JSON.stringify({ left: [null], begunAt: Date.now() }));
   const asks = (isGuest: boolean, company: number, madeAt: string) => {
     vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
-    workFor(company, madeAt);
+    signInCompany(company, madeAt);
     migrateRequests();
     return outboxEntries().flatMap(sent => (isOfCurrentCompany(sent) ? sent.id : []));
   };
   expect(asks(false, 9, LONG_AGO)).toEqual([]);
-  // A shop that began when all of that had been sent, and the one that has sent it.
+  // Requests belong to the company that existed when they were sent, not to a newer one with the same key.
   expect(asks(false, 8, '2999-01-01 09:00:00')).toEqual([]);
   expect(asks(false, 8, LONG_AGO)).toEqual(['expense', 'payment']);
   expect(outboxEntries().find(({ id }) => id === 'payment')?.title).toBe('Abono factura F-8: 8.000');
@@ -398,26 +400,26 @@ test('what an earlier version had sent is asked for by the server and the compan
 });
 
 test('accounts of the version before come to the terminal of their server, and are charged once', async () => {
-  workFor(1, LONG_AGO);
+  signInCompany(1, LONG_AGO);
   const open = (name: string) => ({ ...createPosTab(name), cartItems: [newLine(water)] });
   const [terrace, bar] = [open('Terraza'), open('Barra')];
   storage.set('accounts:own:7', JSON.stringify({ tabs: [terrace, bar], activeTabId: bar.id }));
   storage.set('accounts:guest:7', JSON.stringify({ tabs: [open('Patio')] }));
   storage.set('pos-tabs:7:waiting', JSON.stringify({ tabs: [open('Sala')], isGuest: true }));
-  // By a device whose clock was wrong, and from a window that is still open.
+  // An entry of a window of the old version, whose device had a wrong clock.
   const account = { id: bar.id, terminalId: '7', changeDue: 0 };
   const charge = createEntry({ path: '/pos-cash/sales', method: 'POST', title: 'Barra', account });
   storeEntry({ ...charge, company: '', sentAt: 0, ...{ company_id: 1, isGuest: false } });
   await Promise.all([migrateAccounts('7'), migrateAccounts('7')]);
-  expect(accountsOf(accountsKept('7'))).toEqual(['Terraza: 1 Agua', 'Barra: 1 Agua']);
-  expect(accountsKept('7').activeTabId).toBe(bar.id);
+  expect(accountsOf(loadTerminalAccounts('7'))).toEqual(['Terraza: 1 Agua', 'Barra: 1 Agua']);
+  expect(loadTerminalAccounts('7').activeTabId).toBe(bar.id);
   expect(findAccountEntry(bar.id)).toMatchObject({ id: charge.id });
   expect(findAccountEntry(bar.id)).not.toHaveProperty('company_id');
 
   vi.mocked(hasJoinedAnotherServer).mockReturnValue(true);
-  workFor(1, '2026-01-07 09:00:00');
-  await press(accountsStoreOf('7'), bread);
+  signInCompany(1, '2026-01-07 09:00:00');
+  await addProduct(accountsStoreOf('7'), bread);
   await migrateAccounts('7');
-  expect(accountsOf(accountsKept('7'))).toEqual(['Mesa 1: 1 Pan', 'Patio: 1 Agua', 'Sala: 1 Agua']);
+  expect(accountsOf(loadTerminalAccounts('7'))).toEqual(['Mesa 1: 1 Pan', 'Patio: 1 Agua', 'Sala: 1 Agua']);
   vi.mocked(hasJoinedAnotherServer).mockReturnValue(false);
 });

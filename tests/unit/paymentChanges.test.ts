@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { allocatePayments } from '../../server/services/sales/paymentChanges.ts';
 import type { ReceivedPayment } from '../../server/services/sales/receivedPayments.ts';
 
-/** Payments of one peso each, by two methods in turns, which count how often somebody looks at them. */
+/** Payments of one peso by two alternating methods, which count the reads of their method. */
 function manyPayments(count: number, is_final: boolean) {
   let looks = 0;
   const payments = Array.from({ length: count }, (_, index) => ({

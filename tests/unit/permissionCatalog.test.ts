@@ -31,7 +31,7 @@ test('a cashier adjusts stock but moves none', () => {
 
 test('a permission that does not exist is a type error', () => {
   const convert: ActionOf<'quotations'> = 'convert';
-  // @ts-expect-error Clients are not converted.
+  // @ts-expect-error There is no permission to convert clients.
   const impossible: ActionOf<'clients'> = convert;
   expect(impossible).toBe(convert);
 });

@@ -6,7 +6,7 @@ import { type ReadPurpose, ReadQueue } from '../../server/lib/readQueue.ts';
 
 const NOTHING = { names: [], lists: [] };
 
-/** Statements that take too long anywhere but among the reports, where they end when the test says so. */
+/** Fake database: statements time out except for reports, which end when the test resolves them. */
 function aSlowDatabase() {
   const { promise, resolve } = Promise.withResolvers<void>();
   const reader = {

@@ -35,7 +35,7 @@ const sale = {
   ...{ subtotal: 9200, discount: 100, tax: 50.5, total_amount: 9150.5, notes: 'Sin bolsa' },
 } as unknown as PosSale;
 
-/** The words on the paper, one blank between them. */
+/** Text of the rendered receipt, with single spaces. */
 const print = (changes: object, currency = 'COP', hasAddress = false) =>
   renderToStaticMarkup(createElement(Receipt, { sale: { ...sale, ...changes }, currency, hasAddress }))
     .replace(/<[^>]+>/g, ' ')

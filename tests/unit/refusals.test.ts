@@ -8,16 +8,16 @@ import { ROOT } from '../support/root.ts';
 
 process.chdir(ROOT);
 
-/** Names of things, lines of the log, what comes before a reason, and what only other servers are told. */
+/** Texts that are no refusals: names, log lines, prefixes of a reason and messages to other servers. */
 const NO_REFUSAL =
   /^(Fondo de|Caja \$|TERM-|Mesa \/|(Presentación|Producto|Cliente|Método|Ubicación) #|Product ID \$|(Usuario|Metodo|Producto) \$|Generada desde|Bearer|Out of Stock$|The account service|The language model|Return valid JSON|HIGH\||Discount 20|The MySQL schema|Origin not allowed|Request data|Nobody waits|New password$|Invalid admin reset|(Quantity for|Presentation) "$|Validation failed$|Error |Internal )/;
-/** SQL, and answers to what was done. */
+/** Texts that are no sentences to translate: SQL, and messages of success. */
 const NO_SENTENCE =
   /\b(SELECT|WHERE|UPDATE|INSERT|DELETE FROM|ORDER BY|AND|IN|IS|JOIN|NULL|COALESCE|ROUND|SUM|COUNT|PRAGMA)\b|correctamente$|pendiente$|handler:$/;
-/** These lead to the sign-in. */
+/** Messages that are never shown, as the client opens the sign-in instead. */
 const ENDS_SESSION = /^(Access token is required|Token has expired)$/;
 
-/** Every sentence in the server's code that can be the reason of a refusal, with something in its places. */
+/** Finds every possible refusal in a source file, with its placeholders filled in. */
 function refusalsIn(source: string): string[] {
   const code = readFileSync(source, 'utf8')
     .replace(/^\s*(\/?\*|\/\/).*$/gm, '')

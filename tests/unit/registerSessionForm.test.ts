@@ -58,7 +58,7 @@ function Closing({ onOpen }: { onOpen: (columns: Columns) => void }) {
   return null;
 }
 
-/** What a closing that is opened now shows, and how somebody chooses other columns there. */
+/** Renders the closing form and returns its visible columns and the function that changes them. */
 function openClosing() {
   const opened: Columns[] = [];
   renderToStaticMarkup(createElement(Closing, { onOpen: columns => opened.push(columns) }));

@@ -15,7 +15,7 @@ test.each([
   ['-', '-'],
   [-5.5, '-5.5'],
   [null, ''],
-  // Articles, not twelve, twelve hundred thousand, a day in April and minus seven.
+  // Article codes that a spreadsheet would otherwise turn into numbers or dates.
   ['0012', '"\t0012"'],
   ['12E5', '"\t12E5"'],
   ['3-4', '"\t3-4"'],

@@ -8,7 +8,7 @@ const rice = {
   discount: 0,
   presentation_equivalence_units: null,
 };
-/** Three of rice that somebody has paid for. */
+/** A paid sale of three units of rice. */
 const sale = {
   ...{ location_id: 1, terminal_id: 1, client_id: 7, status: 'COMPLETED', payment_status: 'PAID' },
   ...{

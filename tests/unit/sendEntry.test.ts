@@ -30,11 +30,11 @@ afterEach(() => {
 });
 
 const STORED = { sale_id: 7 };
-const workFor = (company_id: number) => signIn({ user_id: 1, company_id } as SignedInUser, 'token');
+const signInCompany = (company_id: number) => signIn({ user_id: 1, company_id } as SignedInUser, 'token');
 const aSale = () =>
   createEntry({ path: '/pos-cash/sales', method: 'POST', body: { total: 5 }, title: 'Mesa 1' });
 
-/** What is answered: a status, what the server knows of the first try, the page of a proxy, or nothing that arrives. */
+/** Reply to a request: a status, the stored sale or null, the error page of a proxy, or none. */
 type Reply = number | typeof STORED | null | 'proxy' | 'lost';
 
 const refusal = { message: 'No', data: undefined };
@@ -43,25 +43,25 @@ const refused = { state: 'refused', refusal };
 test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   { sent: STORED, asked: [], outcome: { state: 'stored', stored: STORED } },
   { sent: 400, asked: [null], outcome: refused },
-  // A browser may have sent it twice by itself, and only the second one was turned away. A server that stops has no
-  // answer left, and a proxy knows nothing.
+  // An error status does not prove that nothing is stored: the browser may have repeated the request by itself, or the
+  // status comes from a proxy or a stopping server.
   ...[400, 403, 404, 413, 500].map(sent => ({
     sent,
     asked: [STORED],
     outcome: { state: 'stored', stored: STORED },
   })),
-  // The session is over, and the sale was not refused.
+  // The session has ended, which is no refusal of the sale.
   { sent: 401, asked: [null], outcome: { state: 'neverArrived' } },
   { sent: 'lost', asked: [STORED], outcome: { state: 'stored', stored: STORED } },
   { sent: 'lost', asked: [null], outcome: { state: 'neverArrived' } },
   { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { state: 'stored', stored: STORED } },
   { sent: 502, asked: ['lost', 503, 404, null], outcome: refused },
-  // Whoever reads of a proxy's trouble does not know that nothing is stored.
+  // The error page of a proxy does not show that the request was not stored.
   { sent: 'proxy', asked: [null], outcome: { state: 'neverArrived' } },
 ])(
   'a request answered $sent, and $asked when it was asked for, comes to $outcome',
   async ({ sent, asked, outcome }) => {
-    workFor(1);
+    signInCompany(1);
     const sale = aSale();
     const replies = [sent, ...asked];
     const last = replies.at(-1);
@@ -77,10 +77,10 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
     storeEntry(sale);
     const settled = sendEntry(sale);
     while (replies.length > 0) {
-      // Another company has signed in meanwhile, and knows nothing of it.
-      workFor(2);
+      // Another company signs in meanwhile and must not resolve the request.
+      signInCompany(2);
       await resolveUnknownEntries();
-      workFor(1);
+      signInCompany(1);
       await resolveUnknownEntries();
     }
     expect(await settled).toEqual(outcome);
@@ -111,14 +111,14 @@ test.each([
   { content: 'a picture', body: new FormData() },
 ])('$content that never arrived are sent anew once, whole, and told as stored', async ({ body }) => {
   if (body instanceof FormData) body.set('quantity', '24');
-  workFor(1);
+  signInCompany(1);
   const first = createEntry({ path: '/stockMovements', method: 'POST', body, title: '24 Cerveza' });
   const stored: string[] = [];
   vi.stubGlobal('fetch', async (address: string, { body }: { body?: string | FormData }) => {
     if (address.includes('sent-sales'))
       return Response.json({ success: true, data: stored.some(id => address.endsWith(id)) ? STORED : null });
     const form = body instanceof FormData ? Object.fromEntries(body) : JSON.parse(body ?? '');
-    // The second time only the answer is lost.
+    // The first request is lost, and only the answer of the second one.
     if (form.request_id !== first.id) stored.push(form.request_id);
     expect(Number(form.quantity)).toBe(24);
     throw new TypeError('Failed to fetch');
@@ -133,7 +133,7 @@ test.each([
 });
 
 test('what was read after one question does not come back with the answer to another one', async () => {
-  workFor(1);
+  signInCompany(1);
   const sale = aSale();
   const answers: (() => void)[] = [];
   vi.stubGlobal('fetch', async (address: string) => {
@@ -159,7 +159,7 @@ test.each([
 ])(
   'an edit that was not stored is sent again while the price is still $price: $told',
   async ({ price, sent, told }) => {
-    workFor(1);
+    signInCompany(1);
     const address = '/products/1';
     const before = { address, data: { selling_price: 2500 } };
     const edit = createEntry({
@@ -186,7 +186,7 @@ test('a window that has slept says nothing of what another one has decided since
     setItem: (key: string, text: string) => device.set(key, text),
     removeItem: (key: string) => device.delete(key),
   });
-  workFor(1);
+  signInCompany(1);
   const delivery = createEntry({ method: 'POST', path: '/stockMovements', title: '24 Cerveza' });
   storeEntry(delivery);
   vi.stubGlobal('fetch', async (address: string) => {

@@ -7,7 +7,7 @@ process.chdir(ROOT);
 
 const read = (path: string) => readFileSync(path, 'utf8');
 
-/** The classes with which the rules of a stylesheet begin, but for those inside other rules. */
+/** Class names at the start of the top-level selectors of a stylesheet. */
 function classesOf(stylesheet: string): string[] {
   const found: string[] = [];
   const open: string[] = [];

@@ -6,7 +6,7 @@ import * as spanishShop from '../../client/shell/texts/es/shop.ts';
 import { translator } from '../../client/shell/texts/translator.ts';
 import { flattenPermissionDefinitions } from '../../server/utils/permissionCatalog.ts';
 
-// The server speaks both languages, and each dictionary knows the messages of the other one.
+// Excluded from the comparison: each dictionary translates only the server messages of the other language.
 const SPOKEN_BY_SERVER = { serverMessages: {}, refusals: {}, serverWords: {} };
 const spanish = textsOf({ ...spanishEntrance, ...spanishShop, ...SPOKEN_BY_SERVER });
 const english = textsOf({ ...englishEntrance, ...englishShop, ...SPOKEN_BY_SERVER });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { find } from '../../support/browser.ts';
+import { searchAndChoose } from '../../support/browser.ts';
 import { anOpenShop } from '../../support/shop.ts';
 import { visit } from '../../support/visit.ts';
 
@@ -9,16 +9,16 @@ const press = (page: Page, name: string | RegExp) =>
 const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).last().fill(text);
 const goTo = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click();
-const isClosed = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
+const waitForClosedDialog = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
 
-async function engage(page: Page, permissions: readonly string[]) {
+async function addCashier(page: Page, permissions: readonly string[]) {
   await goTo(page, 'Roles');
   await press(page, 'Añadir Rol');
   await fill(page, 'Nombre del Rol *', 'vendedora');
   for (const permission of permissions) await page.getByLabel(permission).check();
   await press(page, 'Crear Rol');
-  await isClosed(page);
-  // The next one can be added at once.
+  await waitForClosedDialog(page);
+  // The notification does not cover the button that adds the next one.
   const told = await page.getByRole('status').filter({ hasText: 'El rol ha sido creado' }).boundingBox();
   const button = await page.getByRole('button', { name: 'Añadir Rol' }).boundingBox();
   expect(told?.y).toBeGreaterThan(button?.y ?? Number.POSITIVE_INFINITY);
@@ -31,10 +31,10 @@ async function engage(page: Page, permissions: readonly string[]) {
   await page.getByLabel('Rol', { exact: true }).selectOption('vendedora');
   await page.getByLabel('Puntos visibles').selectOption('Counter');
   await press(page, 'Crear Usuario');
-  await isClosed(page);
+  await waitForClosedDialog(page);
 }
 
-async function setAside(page: Page) {
+async function reserveStock(page: Page) {
   await goTo(page, 'Cantidad Reservada');
   await page.getByLabel('Arroz · Counter').fill('4');
   await page.keyboard.press('Enter');
@@ -43,33 +43,33 @@ async function setAside(page: Page) {
   await page.locator('.figures > div', { hasText: 'Valor inventario' }).getByText('$ 27.600').waitFor();
 }
 
-async function keepCash(page: Page) {
+async function openCashCycle(page: Page) {
   await goTo(page, 'Caja Operativa');
   await press(page, 'Comenzar ciclo');
   await fill(page, 'Base inicial no contable', '50.000');
   await press(page, 'Comenzar ciclo');
-  await isClosed(page);
+  await waitForClosedDialog(page);
 }
 
-async function offerAndSell(page: Page) {
+async function convertQuotation(page: Page) {
   await goTo(page, 'Cotizaciones');
   await press(page, 'Nueva cotización');
-  await find(page, 'Cliente', 'Doña Rosa');
-  await find(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
+  await searchAndChoose(page, 'Cliente', 'Doña Rosa');
+  await searchAndChoose(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
   await press(page, 'Guardar cotización');
-  await isClosed(page);
+  await waitForClosedDialog(page);
   await press(page, 'Convertir a venta');
   await press(page, 'Convertir');
   await page.getByRole('row').filter({ hasText: 'Convertida' }).waitFor();
 }
 
-async function takeOnAccount(page: Page) {
+async function recordPayment(page: Page) {
   await goTo(page, 'Cuentas fiadas');
   await page.getByRole('button', { name: 'Abonar' }).first().click();
   await fill(page, 'Valor del abono', '10.500');
   await press(page, 'Confirmar abono');
   await page.getByText('Abono registrado').waitFor();
-  await isClosed(page);
+  await waitForClosedDialog(page);
 }
 
 async function printOldSale(page: Page, invoice: string) {
@@ -87,11 +87,11 @@ test('the owner runs her shop from the back office, and the new cashier does wha
   const [old] = await Promise.all(Array.from({ length: 10 }, () => shop.lend(rice, 1)));
 
   const page = await visit('/terminals', { person: owner });
-  await engage(page, ['Ventas · Crear', 'Ventas · Ver', 'Clientes · Ver']);
-  await setAside(page);
-  await keepCash(page);
-  await offerAndSell(page);
-  await takeOnAccount(page);
+  await addCashier(page, ['Ventas · Crear', 'Ventas · Ver', 'Clientes · Ver']);
+  await reserveStock(page);
+  await openCashCycle(page);
+  await convertQuotation(page);
+  await recordPayment(page);
   await printOldSale(page, old?.invoice_number ?? '');
   const debts = (await owner.get(`/api/credit-accounts/open/${client_id}`)).body.data;
   expect(debts).toMatchObject([{ paid: 500, balance: 500 }]);

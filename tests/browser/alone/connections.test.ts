@@ -12,7 +12,7 @@ import { anOwner, send } from '../../support/server.ts';
 import { visit } from '../../support/visit.ts';
 import { aWallet } from '../../support/wallet.ts';
 
-/** All that lies around a shop: each stands in for the real one. */
+/** Mock servers of all external services and devices. */
 const billing = await aBillingService();
 const model = await aLanguageModel();
 const mail = await aMailServer();
@@ -45,8 +45,8 @@ const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).last().fill(text);
 const openTab = (page: Page, name: string | RegExp) => page.getByRole('tab', { name }).click();
 
-/** What the tax authority has told the owner. */
-async function describeIssuer(page: Page) {
+/** Fills in the issuer data that the owner gets from the tax authority. */
+async function fillIssuer(page: Page) {
   await fill(page, 'NIT emisor', '900123456');
   await fill(page, 'DV', '7');
   await fill(page, 'Correo de facturacion', 'facturas@shop.co');
@@ -77,7 +77,7 @@ async function sendFirstInvoice(page: Page) {
   await page.getByText('Habilitacion autorizada').waitFor();
 }
 
-/** What goes to real clients is looked at once more. */
+/** Sends the newest document. In production, a dialog asks for confirmation. */
 async function sendNewest(page: Page, what: string) {
   await openTab(page, /Enviadas/);
   await page.getByRole('button', { name: 'Enviar a DIAN' }).first().click();
@@ -85,7 +85,7 @@ async function sendNewest(page: Page, what: string) {
   await press(page, 'Enviar a DIAN');
 }
 
-/** From now on the invoices are real ones, and the shop mails them itself. */
+/** Switches to production and sends invoices by the shop's own mail server. */
 async function mailInvoices(page: Page) {
   await openTab(page, 'Correo');
   await page.getByLabel('Activar envio SMTP').check();
@@ -144,7 +144,7 @@ test('the owner connects her company with all that lies around it, and the serve
   await page.getByText('¡Configuraciones adicionales guardadas exitosamente!').waitFor();
 
   await openTab(page, 'Facturación');
-  await describeIssuer(page);
+  await fillIssuer(page);
   await sendFirstInvoice(page);
   await mailInvoices(page);
   expect(billing.askedFor('/invoices')).toMatchObject([{}, { body: { send_email: false } }]);

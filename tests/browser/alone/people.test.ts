@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Role } from '../../../server/model/access/role.ts';
-import { barriersOf } from '../../support/browser.ts';
+import { findAccessibilityViolations } from '../../support/browser.ts';
 import { aColleague, type Person } from '../../support/server.ts';
 import { anOpenShop } from '../../support/shop.ts';
 import { visit } from '../../support/visit.ts';
 
-/** The first company that registers runs the server. */
+/** The first registered company administers the server. */
 const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }] });
 const { owner } = shop;
 
@@ -17,7 +17,7 @@ const fill = (page: Page, label: string, text: string) =>
 const pressAt = (page: Page, row: string, name: string) =>
   page.getByRole('row').filter({ hasText: row }).getByRole('button', { name, exact: true }).click();
 
-/** Stores the form and waits until its dialog has gone. */
+/** Submits the form and waits until its dialog has closed. */
 async function save(page: Page, name: string) {
   await press(page, name);
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
@@ -29,7 +29,7 @@ async function permissionsOf({ get }: Person, role: string): Promise<string[]> {
 }
 
 test('a new cashier can do exactly what the owner has ticked', async () => {
-  // More than the server lists at once: each of them can be given.
+  // More roles than one page of the list: all of them can be assigned.
   const { company_id } = shop;
   await Role.createMany(
     Array.from({ length: 110 }, (_, index) => ({ name: `ayudante ${index}`, company_id })),
@@ -40,7 +40,7 @@ test('a new cashier can do exactly what the owner has ticked', async () => {
   await page.getByLabel('Ventas · Crear').check();
   await page.getByLabel('Buscar módulo, acción o ruta').fill('/categories');
   await page.getByLabel('Categorías · Ver').check();
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await save(page, 'Crear Rol');
   expect(await permissionsOf(owner, 'mostrador')).toEqual(['categories.read', 'posOrders.create']);
 
@@ -60,7 +60,7 @@ test('a new cashier can do exactly what the owner has ticked', async () => {
   await page.getByLabel('Rol', { exact: true }).selectOption('mostrador');
   await warning.waitFor({ state: 'detached' });
   await page.getByLabel('Puntos visibles').selectOption('Counter');
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await save(page, 'Crear Usuario');
   await page.getByRole('row').filter({ hasText: 'Luz Marina' }).getByText('mostrador').waitFor();
 

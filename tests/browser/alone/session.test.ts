@@ -3,7 +3,7 @@ import { Company } from '../../../server/model/access/company.ts';
 import { aColleague, anOwner } from '../../support/server.ts';
 import { anOpenShop } from '../../support/shop.ts';
 import { fill, fillRegistration, fillSignIn, press, visit } from '../../support/visit.ts';
-import { comeBack } from '../../support/waiter.ts';
+import { returnToWindow } from '../../support/waiter.ts';
 
 test('whoever registers a company signs in to that one, whatever the device chose before', async () => {
   await anOwner({ company_name: 'Tienda Vieja' });
@@ -51,7 +51,7 @@ test('whoever signs in after another company finds nothing of it', async () => {
   await page.getByText('Doña Rosa').waitFor();
   await page.getByAltText('Tienda Uno logo').waitFor();
 
-  // The session ends by itself, without a new page.
+  // The session expires while the page stays open.
   await page.route('**/api/clients?*', route => route.fulfill({ status: 401, json: { success: false } }));
   await page.getByRole('textbox').fill('Rosa');
   await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
@@ -82,7 +82,7 @@ test('what somebody has typed waits while she signs in again, and nobody else se
   const name = page.getByLabel('Nombre de la Categoría');
   const endSession = async () => {
     await page.route('**/api/categories', route => route.fulfill({ status: 401, json: { success: false } }));
-    // The other window is still signed in, and learns first what became of it.
+    // The other window is still signed in, and asks for the status of the request first.
     const asked = beside.waitForResponse('**/sent-sales/**');
     await page.getByRole('button', { name: /^Crear/ }).click();
     await page.getByRole('button', { name: /Tienda Noche/ }).waitFor();
@@ -114,7 +114,7 @@ test('whoever signs in again in the middle of a payment goes on with the cash th
   const received = page.getByLabel('Recibido para cambio');
   await received.fill('20.000');
   await page.route('**/api/**', route => route.fulfill({ status: 401, json: { success: false } }));
-  await comeBack(page);
+  await returnToWindow(page);
   await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
   await page.unroute('**/api/**');
   await page.getByRole('button', { name: new RegExp(`^${owner.user.company.name}\\b`) }).click();

@@ -7,12 +7,12 @@ import { expect, test } from 'vitest';
 import { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
 import { DomainEventLog } from '../../../server/model/domainEventLog.ts';
 import { getUploadsDir } from '../../../server/utils/pathUtils.ts';
-import { barriersOf } from '../../support/browser.ts';
+import { findAccessibilityViolations } from '../../support/browser.ts';
 import { aColleague } from '../../support/server.ts';
 import { anOpenShop } from '../../support/shop.ts';
 import { visit } from '../../support/visit.ts';
 
-/** The first company that registers runs the server, and may read its scales. */
+/** The first registered company administers the server, so it may read its scales. */
 const { owner, company_id } = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }] });
 const SETTINGS = '/organization-settings';
 
@@ -36,13 +36,13 @@ test('the new name, logo and currency of the company show at once on every scree
   await fill(page, 'Nombre de la Empresa *', 'Doña Rosa');
   await page.getByLabel('Moneda').selectOption('USD');
   await page.locator('#logo-upload').setInputFiles(LOGO);
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await press(page, 'Guardar Cambios');
   await logo.waitFor();
   const { body } = await owner.get('/api/companies/current');
   expect(body.data).toMatchObject({ name: 'Doña Rosa', currency: 'USD' });
 
-  // Somebody has tidied up the files of the server.
+  // The file of the logo is missing on the server.
   rmSync(join(getUploadsDir(), body.data.logo_url.replace('/uploads/', '')));
   await owner.delete(`/api/files/${body.data.logo_url.replace('/uploads/', '')}`);
   await press(page, 'Eliminar Logotipo');
@@ -58,7 +58,7 @@ test('an outdated window changes the phone of the company, and leaves the new lo
   await Promise.all([page.waitForResponse('**/api/companies/current'), page.goto('/profile')]);
   const company = `/api/companies/${owner.user.company_id}`;
   await owner.put(company, { logo_url: '/uploads/new.png' });
-  // It cannot even learn how old it is.
+  // The request that would show that the data of this window is outdated fails.
   await page.route('**/api/companies/current', route => route.abort());
   await page.getByRole('link', { name: 'Configuración' }).click();
   await fill(page, 'Teléfono', '300 555 1212');
@@ -108,7 +108,7 @@ test('a scale on the network is connected, weighs, and says when it is away', as
   await page.getByRole('dialog', { name: 'Agregar conector' }).waitFor();
   await fill(page, 'Nombre', 'Mostrador');
   await fill(page, 'Puerto', String(port));
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
   await press(page, 'Guardar');
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   const row = page.getByRole('row').filter({ hasText: `127.0.0.1:${port}` });
@@ -146,7 +146,7 @@ test('the events of a trace are found and read together', async () => {
   await page.getByRole('button', { name: /sale.create.started/ }).click();
   await page.getByText('"raw": "not JSON"').waitFor();
   expect(await page.getByRole('listitem').filter({ hasText: 'sale.commit.failed' }).count()).toBe(1);
-  expect(await barriersOf(page)).toEqual([]);
+  expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
 test('who may only read the settings finds them locked, without a button that would be refused', async () => {
@@ -164,7 +164,7 @@ test('who may only read the settings finds them locked, without a button that wo
     await openTab(page, tab);
     expect(await page.getByLabel(field, { exact: true }).isDisabled()).toBe(true);
     expect(await page.getByRole('button', { name: /^Guardar/ }).count()).toBe(0);
-    expect(await barriersOf(page)).toEqual([]);
+    expect(await findAccessibilityViolations(page)).toEqual([]);
   }
   await page.getByRole('tab', { name: /^DIAN/ }).click();
   await page.getByLabel('Software ID').waitFor();

@@ -2,17 +2,17 @@ import { networkInterfaces } from 'node:os';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { ServerDatabaseConfig } from '../../../client/shell/start/desktopBridge.ts';
-import { barriersOf, openBrowser, openServer } from '../../support/browser.ts';
+import { findAccessibilityViolations, openBrowser, openServer } from '../../support/browser.ts';
 import { quickKeys } from '../../support/keys.ts';
 import { PAIRING_KEY, servePhoneClient } from '../../support/phoneClient.ts';
 import { anOwner } from '../../support/server.ts';
 import { fill, fillSignIn, press, visit } from '../../support/visit.ts';
-import { readOn } from '../../support/waiter.ts';
+import { pauseBetweenPresses } from '../../support/waiter.ts';
 
 const addresses = Object.values(networkInterfaces()).flatMap(addresses => addresses ?? []);
 const outside = addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;
 
-// A browser treats this machine's own loopback address more kindly than any other.
+// Uses a network address: browsers relax some security rules for the loopback address.
 test.runIf(outside || process.env.CI)('another device on the network sees the client', async () => {
   const page = await (await openBrowser()).newPage();
   await page.goto(`http://${outside}:${await openServer()}/`);
@@ -25,14 +25,14 @@ test.runIf(outside || process.env.CI)('another device on the network sees the cl
   ).toBeGreaterThan(0);
 });
 
-/** A machine with the desktop app, which shows the page of its own server. */
+/** Simulates the desktop app, which shows the page of its own server. */
 function desktopApp() {
   window.lumidoraDesktop = {};
 }
 
 const ACCOUNT = { email: 'rosa@tienda.example', password: 'secreto-1' };
 
-/** The server of the shop, on another machine. Gives the address that it shows to the other devices. */
+/** Starts the shop's server, as on another machine. Returns the address that it shows for other devices. */
 async function openShop(): Promise<string> {
   const server = `http://127.0.0.1:${await openServer()}`;
   const company = { ...ACCOUNT, username: 'rosa', full_name: 'Rosa Díaz', company_name: 'Tienda Rosa' };
@@ -47,7 +47,7 @@ async function typeAddress(page: Page, shop: string) {
   await press(page, 'Conectar');
 }
 
-/** There is neither a camera nor a code here: what the browser would find in the picture is given. */
+/** Scans the address with mocks of the camera and of the browser's barcode detector. */
 async function scanAddress(page: Page, shop: string) {
   await page.evaluate(code => {
     const picture = document.createElement('canvas').captureStream();
@@ -92,7 +92,7 @@ test('a device that cannot scan or reach the server says so, and stays what it i
   expect(await page.evaluate(() => localStorage.getItem('lumidora:workspaceServerBaseUrl'))).toBeNull();
 });
 
-/** The machine on which the shop keeps its records. */
+/** Simulates a device that already has a company on its own server. */
 function ownServer() {
   localStorage.setItem('lumidora:localCompanyCreated', '1');
   const stored = {
@@ -173,7 +173,7 @@ test("the shop's own server shows the others where it is, and stays the server w
 test('only whoever knows the key points a device at a remote server', async () => {
   const page = await visit('/login', { baseURL: await servePhoneClient() });
   const logo = page.getByRole('button', { name: 'Vantiro' });
-  // Three quick presses, however slow the machine is.
+  // The page's clock stands still, so that the three presses count as quick on slow machines, too.
   await page.clock.setFixedTime(Date.now());
   for (const _press of [1, 2, 3]) await logo.click();
   await fill(page, 'Clave de Acceso', 'otra');
@@ -183,7 +183,7 @@ test('only whoever knows the key points a device at a remote server', async () =
   const pressKey = await quickKeys(page, 100, { isHeld: true });
   await pressKey('Enter');
   await page.getByLabel('URL del Servidor Remoto').waitFor();
-  // Held too long, it would confirm an address that nobody has read.
+  // A held Enter key must not confirm the next dialog, whose address the user has not read.
   for (const _repeat of [1, 2]) await pressKey('Enter');
   await fill(page, 'URL del Servidor Remoto', 'https://nube.example/api/');
   const [health] = await Promise.all([
@@ -205,13 +205,13 @@ test('an installer that cannot be sent is not promised, and a web host speaks of
     [503, 'SMTP_HOST is not configured', 'Este servidor todavía no puede enviar correos'],
   ] as const) {
     await page.route(links, route => route.fulfill({ status, json: { success: false, message } }));
-    await readOn(page);
+    await pauseBetweenPresses(page);
     await press(page, 'Solicitar enlace oficial');
     await page.getByText(said).waitFor();
   }
   expect(await page.getByText('Solicitud enviada.').count()).toBe(0);
   await page.route(links, route => route.fulfill({ json: { success: true } }));
-  await readOn(page);
+  await pauseBetweenPresses(page);
   const [request] = await Promise.all([page.waitForRequest(links), press(page, 'Solicitar enlace oficial')]);
   expect(request.postDataJSON()).toEqual({ email: 'rosa@tienda.example', platform: 'desktop' });
   await page.getByText('Solicitud enviada.').waitFor();
@@ -237,7 +237,7 @@ test.each([
     for (const place of ['/work-network', '/download']) {
       if (place === '/download') await page.goto(place);
       await page.getByRole('heading', { level: 1 }).waitFor();
-      expect(await barriersOf(page)).toEqual([]);
+      expect(await findAccessibilityViolations(page)).toEqual([]);
       expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
     }
   },
