@@ -158,6 +158,10 @@ test.each(FORMS)('$screen, $open: five Enters submit the form once, at any pace'
   const page = await visit('/health', screen === '/login' ? {} : { person });
   for (const [end, data] of Object.entries(answers))
     await page.route(`**/${end}`, route => route.fulfill({ json: { success: true, data } }));
+  let pending = 0;
+  page.on('request', () => (pending += 1));
+  page.on('requestfinished', () => (pending -= 1));
+  page.on('requestfailed', () => (pending -= 1));
   await page.goto(screen);
   for (const tab of tabs) await page.getByRole('tab', { name: tab }).click();
   const sent: string[] = [];
@@ -165,6 +169,8 @@ test.each(FORMS)('$screen, $open: five Enters submit the form once, at any pace'
   const once = [stays ? 2 : 0, times];
   const checkOutcome = () => expect.poll(async () => [await countLayers(page), sent.length]).toEqual(once);
   for (const [digit, way] of ENTER_PATTERNS.entries()) {
+    // The list is read again after each round. An outdated row would offer what has already been done.
+    await expect.poll(() => pending).toBeLessThanOrEqual(0);
     await press(page, open);
     const submit = page.locator('.dialog button[type=submit]:enabled');
     for (const [label, value] of Object.entries(fields)) {

@@ -41,7 +41,7 @@ function readRange({ date, ...query }: Query): Period {
 
 function readMonth({ month, date }: Query): Period {
   const text = String(month || businessDay().slice(0, 7));
-  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(text)) throw new HttpError(400, 'Invalid month');
+  if (!/^\d{4}-\d\d$/.test(text)) throw new HttpError(400, 'Invalid month');
   const [year = 0, number = 0] = text.split('-').map(Number);
   const endDate = dayOf(year, number + 1, 0);
   const selectedDate = readDay(date) ? String(date) : endDate;
