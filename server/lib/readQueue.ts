@@ -7,7 +7,7 @@ import type { ByteCounter } from './rowBytes.ts';
  * Time limit in seconds for each statement, by the purpose of a request. Each purpose has its own queue, so that tills
  * do not wait for lists, and lists do not wait for reports.
  */
-const TIMEOUT_SECONDS = { till: 5, list: 0.5, report: 30 };
+const TIMEOUT_SECONDS = { till: 5, list: 0.7, report: 30 };
 
 export type ReadPurpose = keyof typeof TIMEOUT_SECONDS;
 

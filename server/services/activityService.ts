@@ -105,11 +105,15 @@ interface ActivityFilters extends Page {
 }
 
 /** A page of a company's activities, newest first. */
-export function findActivities(
+export async function findActivities(
   companyId: number,
   { page, limit, search, codes = [], ...filters }: ActivityFilters,
 ) {
   const pattern = containing(search);
+  // One search among the few users is faster than one for each of a million activities.
+  const users = search
+    ? await User.findAll({ where: { company_id: companyId, full_name: pattern }, columns: ['user_id'] })
+    : [];
   return Log.findPage({
     where: {
       company_id: companyId,
@@ -121,7 +125,7 @@ export function findActivities(
           { action: pattern },
           { entity_type: pattern },
           { description: pattern },
-          { 'user.full_name': pattern },
+          { user_id: users.map(({ user_id }) => user_id) },
           { action: codes },
           { entity_type: codes },
         ],
