@@ -27,8 +27,8 @@ let heldKey = '';
 function acceptPress({ target, timeStamp }: UIEvent, x = -MAX_DISTANCE, y = -MAX_DISTANCE): boolean {
   // The fields and checkboxes of a form count as one control: a user who fills in a form sees what each press does.
   const control = (target as Element).closest('button, a, form') ?? (target as Element);
-  const nearPress =
-    lastPress && Math.hypot(x - lastPress.x, y - lastPress.y) < MAX_DISTANCE ? lastPress : undefined;
+  const isNear = lastPress && Math.hypot(x - lastPress.x, y - lastPress.y) < MAX_DISTANCE;
+  const nearPress = isNear ? lastPress : undefined;
   if (nearPress && control !== nearPress.control && timeStamp - changedAt < nearPress.delay) return false;
   lastPress = { isSubmit: false, delay: SEEN_MS, ...nearPress, control, x, y };
   changedAt = timeStamp;
@@ -58,6 +58,8 @@ function forgetPress() {
   heldKey = '';
 }
 
+const markSubmit = () => (lastPress &&= { ...lastPress, control: undefined, isSubmit: true });
+
 /**
  * After a submitted form was closed, moves the focus from its field, or from the button that opened it, to the parent
  * element. A second Enter then does nothing, and Tab continues from there.
@@ -68,8 +70,7 @@ export function moveFocusAfterSubmit() {
   const place = document.activeElement?.closest('button, a, input, select, textarea')?.parentElement;
   if (!place) return;
   place.tabIndex = -1;
-  // A focus ring around the parent element would look like that of the control.
-  place.style.outline = 'none';
+  place.style.outline = 'none'; // A focus ring here would look like that of the control.
   place.focus({ preventScroll: true });
 }
 
@@ -79,11 +80,7 @@ export function guardPresses() {
   window.addEventListener('pointerdown', guardPointer, true);
   // Only clicks by a pointer: keys and scripts trigger clicks with a `detail` of 0.
   window.addEventListener('click', event => event.detail > 0 && isPointerRefused && stopEvent(event), true);
-  window.addEventListener(
-    'submit',
-    () => (lastPress &&= { ...lastPress, control: undefined, isSubmit: true }),
-    true,
-  );
+  window.addEventListener('submit', markSubmit, true);
   window.addEventListener('focusin', ({ timeStamp }) => (changedAt = timeStamp), true);
   window.addEventListener('keydown', guardKey, true);
   window.addEventListener('keyup', () => (heldKey = ''), true);
