@@ -10,7 +10,6 @@ import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './drive
 import { isTransactionConflict } from './errors.ts';
 import { FairSemaphore } from './fairSemaphore.ts';
 import { mapError, throwDatabaseError } from './mysqlErrors.ts';
-import { READ_SLOTS } from './readQueue.ts';
 import { retryConflicts } from './retry.ts';
 import { namesOf, streamMysqlRows } from './streamMysqlRows.ts';
 
@@ -27,7 +26,7 @@ const SESSION_SETTINGS = [
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
-/** Size of the connection pool; some hosts allow no more. `READ_SLOTS` of them serve queued reads, the others sales. */
+/** Size of the connection pool; some hosts allow no more. Queued reads use at most six, so that sales find one. */
 const MAX_CONNECTIONS = 10;
 
 /**
@@ -40,15 +39,16 @@ const MAX_PREPARED_STATEMENTS = 400;
 export class MysqlDatabase implements Driver {
   readonly queuedReader: Reader = {
     atOnce: 1,
-    read: (sql, values, limits) =>
-      retryConflicts(() =>
-        streamMysqlRows(this.#pool, withTimeLimit(sql, limits.seconds), values, limits.countBytes),
-      ),
+    read: (sql, values, { seconds, countBytes }) => {
+      const limited = withTimeLimit(sql, seconds);
+      const read = () => retryConflicts(() => streamMysqlRows(this.#pool, limited, values, countBytes));
+      return this.#connections.run(read, Number.POSITIVE_INFINITY);
+    },
   };
   readonly #pool: Pool;
   readonly #autocommitSession: Session;
   /** Limits the wait for a connection, which the pool itself does not. */
-  readonly #connections = new FairSemaphore(MAX_CONNECTIONS - READ_SLOTS);
+  readonly #connections = new FairSemaphore(MAX_CONNECTIONS);
 
   constructor(settings: PoolOptions) {
     this.#pool = openPool(settings);

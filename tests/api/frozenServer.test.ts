@@ -64,7 +64,7 @@ test.runIf(db.dialect === 'mysql')(
       server.kill('SIGCONT');
       await pause(Math.random() * 50);
       server.kill('SIGSTOP');
-    } while ((await countOpenTransactions()) < 2);
+    } while ((await countOpenTransactions()) < 3);
 
     // Each unanswered sale is sent again, to the server that still runs.
     const lost = [...sent].filter(request_id => !answered.has(request_id));

@@ -88,7 +88,7 @@ test('a till sells while others wait for long reports and lists, and the lists t
   expect(replies[0]).toEqual({ path: '/api/pos-sales', status: 200, rows: 1 });
 });
 
-test('what waits for somebody who has left gives its slot to the next one', async () => {
+test('a request whose client has left gives its slot to the next one', async () => {
   const { owner, company_id } = await aShop();
   const { promise, resolve } = Promise.withResolvers<void>();
   const asker = new AbortController();

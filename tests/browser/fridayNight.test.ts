@@ -145,7 +145,7 @@ barTest('a cancelled sale opens whole, whatever was added to it before', async (
   expect(await readBooks(shop)).toEqual({ goods: { Agua: 2, Pan: 1 }, money: 8000 });
 });
 
-barTest('what a colleague has charged for a sale is not given back by whoever has it open, too', async () => {
+barTest('a charge by a colleague is not given back by a cashier who has the same sale open', async () => {
   const shop = await aBar();
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
   const bar = await reopenSale(sale_id, shop.owner);

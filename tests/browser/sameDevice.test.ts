@@ -27,7 +27,7 @@ barTest(
   },
 );
 
-barTest('while nobody does anything, no window writes to the device', async () => {
+barTest('idle windows write nothing to the device', async () => {
   const shop = await aBar();
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
   const bar = await reopenSale(sale_id, shop.owner);
@@ -140,7 +140,7 @@ barTest('two windows of one counter share its tables, and a table that is charge
   await right.button('Mesa 2').waitFor();
 });
 
-barTest('nobody shares a product that another window has taken out', async () => {
+barTest('a product that another window has removed cannot be shared', async () => {
   const shop = await aBar();
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Cerveza');
@@ -150,7 +150,7 @@ barTest('nobody shares a product that another window has taken out', async () =>
   await bar.page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-barTest('whoever serves a table is told when another window has charged it', async () => {
+barTest('a cashier who serves a table is told when another window has charged it', async () => {
   const shop = await aBar();
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Agua');
