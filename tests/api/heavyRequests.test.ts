@@ -100,7 +100,7 @@ test.each([
 
 test('whoever has waited ten seconds for a busy database is told to try again', async () => {
   const end = Promise.withResolvers<void>();
-  const held = Array.from({ length: db.dialect === 'mysql' ? 4 : 1 }, async (_, company) => {
+  const held = Array.from({ length: db.dialect === 'mysql' ? 10 : 1 }, async (_, company) => {
     const started = Promise.withResolvers<void>();
     const transaction = runAsCaller(company, () =>
       db.transaction(() => {
