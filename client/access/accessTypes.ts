@@ -2,12 +2,12 @@ import type { getPermissionCatalog } from '../../server/services/access/permissi
 import type { getRole } from '../../server/services/access/roleService.ts';
 import type { getUser } from '../../server/services/access/userService.ts';
 import type { findActivity } from '../../server/services/activityService.ts';
-import type { Answer } from '../shell/records/apiTypes.ts';
+import type { ResponseData } from '../shell/records/apiTypes.ts';
 
-export type User = Answer<typeof getUser>;
-export type Role = Answer<typeof getRole>;
-export type Activity = Answer<typeof findActivity>;
+export type User = ResponseData<typeof getUser>;
+export type Role = ResponseData<typeof getRole>;
+export type Activity = ResponseData<typeof findActivity>;
 
 /** All permissions that a role can have, by group and resource. */
-export type PermissionCatalog = Answer<typeof getPermissionCatalog>;
+export type PermissionCatalog = ResponseData<typeof getPermissionCatalog>;
 export type PermissionResource = PermissionCatalog['groups'][number]['resources'][number];

@@ -25,12 +25,12 @@ const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
 const WorkNetworkScreen = lazyWith('device', () => import('../access/network/WorkNetworkScreen.tsx'));
 const DownloadScreen = lazyWith('device', () => import('../access/DownloadScreen.tsx'));
-const AuthenticatedRoutes = lazyWith('shop', () => import('./frame/AuthenticatedRoutes.tsx'));
+const AuthenticatedRoutes = lazyWith('signedIn', () => import('./frame/AuthenticatedRoutes.tsx'));
 
 // Renders nothing if its code fails to load: no error boundary surrounds the bar, so the whole page would fail.
 const DesktopWindowFrame = lazy(async () => {
   try {
-    await openTexts('shop');
+    await openTexts('signedIn');
     return await import('./window/DesktopWindowFrame.tsx');
   } catch {
     return { default: () => <></> };

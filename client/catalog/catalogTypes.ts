@@ -5,7 +5,7 @@ import type { MeasurementUnit as UnitModel } from '../../server/model/catalog/me
 import type { getByProduct } from '../../server/services/catalog/productPresentationService.ts';
 import type { getAllForDropdown, getProduct } from '../../server/services/catalog/productService.ts';
 import type { updateReservedQuantities } from '../../server/services/catalog/reservedQuantityService.ts';
-import type { Answer, Row } from '../shell/records/apiTypes.ts';
+import type { ResponseData, Row } from '../shell/records/apiTypes.ts';
 
 /** The company, which the server adds to single records. */
 type WithCompany = { company?: { name: string } | null };
@@ -16,7 +16,7 @@ export type Location = Row<typeof LocationModel> & WithCompany;
 export type Contact = Omit<Row<typeof Client>, 'client_id'> &
   WithCompany & { client_id?: number; supplier_id?: number };
 
-type SingleProduct = Answer<typeof getProduct>;
+type SingleProduct = ResponseData<typeof getProduct>;
 /** Products in lists have no `presentations`. */
 export type Product = Omit<SingleProduct, 'presentations'> & Partial<Pick<SingleProduct, 'presentations'>>;
 /** The unit in which a product is counted, as the product contains it. */
@@ -24,14 +24,14 @@ export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;
 /** The full record of a measurement unit. */
 export type MeasurementUnitRecord = Row<typeof UnitModel>;
 /** A product as an option in a selection. */
-export type ProductChoice = Answer<typeof getAllForDropdown>[number] & {
+export type ProductChoice = ResponseData<typeof getAllForDropdown>[number] & {
   /** Stock at the requested location, including its reserved part; undefined for services and without a location. */
   available_quantity?: number;
   /** The ways in which it is sold, the main one first; undefined for services and without a location. */
   presentations?: OfferedPresentation[];
 };
 /** A way in which a product is sold: by the box, by the dozen, or by exact measure. */
-export type Presentation = Answer<typeof getByProduct>[number];
+export type Presentation = ResponseData<typeof getByProduct>[number];
 /** The fields of a presentation that the sale screen needs. */
 export type OfferedPresentation = Pick<
   Presentation,
@@ -44,4 +44,4 @@ export type OfferedPresentation = Pick<
   | 'presentationUnit'
 >;
 /** The reserved quantity of a product at a location. */
-export type Reservation = Answer<typeof updateReservedQuantities>[number];
+export type Reservation = ResponseData<typeof updateReservedQuantities>[number];

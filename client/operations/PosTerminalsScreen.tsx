@@ -9,7 +9,7 @@ import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { AddButton } from '../shell/ui/ResponsiveButton.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
-import { REGISTER_ACCESS } from './registerAccess.ts';
+import { REGISTER_ACCESS_OPTIONS } from './registerAccessOptions.ts';
 import { TerminalAccessDialog } from './TerminalAccessDialog.tsx';
 import { TerminalCard } from './TerminalCard.tsx';
 import type { Terminal } from './terminalTypes.ts';
@@ -73,7 +73,7 @@ export default function PosTerminalsScreen() {
         />
       )}
       {open?.dialog === 'access' && open.terminal && (
-        <TerminalAccessDialog terminal={open.terminal} access={REGISTER_ACCESS} onClose={close} />
+        <TerminalAccessDialog terminal={open.terminal} access={REGISTER_ACCESS_OPTIONS} onClose={close} />
       )}
       {open?.dialog === 'remove' && open.terminal && (
         <RecordRemoval

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import type { listStaffAccess } from '../../server/services/terminals/staffAccessService.ts';
 import { useOutboxMutation } from '../shell/outbox/useOutboxMutation.ts';
-import type { Answer } from '../shell/records/apiTypes.ts';
+import type { ResponseData } from '../shell/records/apiTypes.ts';
 import { useApiQuery } from '../shell/records/useApiQuery.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -12,7 +12,7 @@ import type { Terminal } from './terminalTypes.ts';
 import './terminals.css';
 
 /** User with the allowed `actions`, and the `fixed` ones, whose checkboxes would change nothing. */
-type StaffMember = Answer<typeof listStaffAccess>[number];
+type StaffMember = ResponseData<typeof listStaffAccess>[number];
 
 /** A group of rights at a terminal that can be edited together. */
 export interface TerminalAccess {

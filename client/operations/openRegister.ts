@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import type { getSessionMethods, getSessionSummary } from '../../server/services/cash/sessionSummary.ts';
 import { queryClient } from '../shell/queryClient.ts';
-import type { Answer } from '../shell/records/apiTypes.ts';
+import type { ResponseData } from '../shell/records/apiTypes.ts';
 import { request } from '../shell/session/api.ts';
 
-export type SessionPaymentMethod = Answer<typeof getSessionMethods>[number];
-export type SessionSummary = Answer<typeof getSessionSummary>;
+export type SessionPaymentMethod = ResponseData<typeof getSessionMethods>[number];
+export type SessionSummary = ResponseData<typeof getSessionSummary>;
 
 export const SESSIONS_PATH = '/pos-cash/sessions';
 /** Path of the actions that the current user may perform at a terminal. */

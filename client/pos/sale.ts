@@ -1,6 +1,6 @@
 import type { getSaleById } from '../../server/services/sales/saleReading.ts';
-import type { Answer } from '../shell/records/apiTypes.ts';
+import type { ResponseData } from '../shell/records/apiTypes.ts';
 
 /** A saved sale with its items, payments, client, cashier and terminal. */
-export type PosSale = Answer<typeof getSaleById>;
+export type PosSale = ResponseData<typeof getSaleById>;
 export type SaleItem = PosSale['saleItems'][number];

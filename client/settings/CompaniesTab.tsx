@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { listCompanies } from '../../server/services/access/companyService.ts';
 import { toastService } from '../shell/notifications.ts';
 import { useOutboxMutation } from '../shell/outbox/useOutboxMutation.ts';
-import type { Answer } from '../shell/records/apiTypes.ts';
+import type { ResponseData } from '../shell/records/apiTypes.ts';
 import { useApiQuery } from '../shell/records/useApiQuery.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -15,7 +15,7 @@ import { ResponsiveButton } from '../shell/ui/ResponsiveButton.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
 import '../shell/ui/listCard.css';
 
-type ListedCompany = Answer<typeof listCompanies>[number];
+type ListedCompany = ResponseData<typeof listCompanies>[number];
 
 const PATH = '/companies';
 
@@ -54,11 +54,11 @@ export function CompaniesTab() {
       place: 'row-actions',
       cell: company => {
         const isOwn = company.company_id === own && company.is_active;
-        const deed = company.is_active ? 'deactivate' : 'reactivate';
+        const action = company.is_active ? 'deactivate' : 'reactivate';
         return (
           <IconButton
             icon={company.is_active ? CirclePause : CirclePlay}
-            label={isOwn ? t('companies.notOwn') : t(`companies.${deed}.title`)}
+            label={isOwn ? t('companies.notOwn') : t(`companies.${action}.title`)}
             disabled={isOwn}
             onClick={() => setChanging(company)}
           />
@@ -93,25 +93,25 @@ export function CompaniesTab() {
 /** Confirms before a company is deactivated or reactivated. */
 function CompanyActivationDialog({ company, onClose }: { company: ListedCompany; onClose: () => void }) {
   const { t } = useTexts();
-  const deed = company.is_active ? 'deactivate' : 'reactivate';
+  const action = company.is_active ? 'deactivate' : 'reactivate';
   const change = useOutboxMutation({
-    change: () => ({ method: 'POST', path: `${PATH}/${company.company_id}/${deed}` }),
-    title: `${t(`companies.${deed}.title`)}: ${company.name}`,
-    done: t(`companies.${deed}.done`),
-    doneNote: t(`companies.${deed}.doneNote`),
+    change: () => ({ method: 'POST', path: `${PATH}/${company.company_id}/${action}` }),
+    title: `${t(`companies.${action}.title`)}: ${company.name}`,
+    done: t(`companies.${action}.done`),
+    doneNote: t(`companies.${action}.doneNote`),
     failed: t('companies.notUpdated'),
     onDone: onClose,
   });
   return (
     <ConfirmationDialog
-      title={t(`companies.${deed}.title`)}
-      action={t(`companies.${deed}.action`)}
+      title={t(`companies.${action}.title`)}
+      action={t(`companies.${action}.action`)}
       tone={company.is_active ? 'bad' : 'brand'}
       saving={change}
       onClose={onClose}
       onConfirm={() => change.mutate(undefined)}
     >
-      {t(`companies.${deed}.question`, { name: company.name })}
+      {t(`companies.${action}.question`, { name: company.name })}
     </ConfirmationDialog>
   );
 }

@@ -7,7 +7,7 @@ import { capitalized } from '../utils/text.ts';
 import { sendJson } from './sendJson.ts';
 
 /** Response body of a handler, without `success`. */
-export interface Answer {
+export interface HandlerResponse {
   status?: number;
   message?: string;
   data?: unknown;
@@ -29,7 +29,7 @@ export const failureTexts = (
   statuses,
 });
 
-type Work = (request: Request) => Promise<Answer>;
+type Work = (request: Request) => Promise<HandlerResponse>;
 
 /**
  * Creates a request handler. A request that changes data runs in a transaction, and only once if it is sent repeatedly.
@@ -54,7 +54,7 @@ export const handler = (failure: FailureResponse, work: Work): RequestHandler =>
 export const preparedHandler = <Ready>(
   failure: FailureResponse,
   prepare: (request: Request) => Promise<Ready>,
-  store: (request: Request, ready: Ready) => Promise<Answer>,
+  store: (request: Request, ready: Ready) => Promise<HandlerResponse>,
 ): RequestHandler =>
   nonTransactionalHandler(failure, async request => {
     await request.requireRight?.();

@@ -2,7 +2,7 @@ import type { Request } from 'express';
 import type { FailureResponse } from '../lib/errors.ts';
 import { type ActivitySubject, ActivityTrack } from '../services/activityService.ts';
 import { capitalized } from '../utils/text.ts';
-import { type Answer, failureTexts, handler } from './handler.ts';
+import { failureTexts, type HandlerResponse, handler } from './handler.ts';
 
 /** Operations on one kind of records, and their texts. */
 interface Kind<Made extends object, Gone extends object> {
@@ -11,7 +11,7 @@ interface Kind<Made extends object, Gone extends object> {
   many?: string;
   /** Primary key column. */
   key: string;
-  list(request: Request): Promise<Answer>;
+  list(request: Request): Promise<HandlerResponse>;
   get(request: Request): Promise<object>;
   create(request: Request): Promise<Made>;
   update(request: Request): Promise<{ record: object; changes: object }>;

@@ -6,8 +6,8 @@ import { clearDeletedReferences } from './clearDeletedReferences.ts';
 import { copyPresentationsToSaleLines } from './copyPresentationsToSaleLines.ts';
 import { decideGrantAccess } from './decideGrantAccess.ts';
 import { ensurePosSalePaymentMethodNullable } from './ensurePosSalePaymentMethodNullable.ts';
+import { recreateDeletedRecords } from './recreateDeletedRecords.ts';
 import { resetUnconfirmedInvoices } from './resetUnconfirmedInvoices.ts';
-import { restoreDeletedRecords } from './restoreDeletedRecords.ts';
 
 /**
  * Changes records that earlier versions have stored. Runs at every start, so it must be idempotent. `added` contains
@@ -21,7 +21,7 @@ const MIGRATIONS: readonly Migration[] = [
   copyPresentationsToSaleLines,
   assignCompanies,
   assignSessionLocations,
-  restoreDeletedRecords,
+  recreateDeletedRecords,
   clearDeletedReferences,
   resetUnconfirmedInvoices,
   assignFirstSessionsToCycles,

@@ -1,4 +1,4 @@
-import { type ConnectorHook, connectorHooks } from '../config/connectorHooks.ts';
+import { type Webhook, webhooks } from '../config/webhooks.ts';
 import { callExternalService } from '../lib/callExternalService.ts';
 import type { EventPayload } from './domainEventBus.ts';
 import { type EventLogEntry, save } from './domainEventLogService.ts';
@@ -6,7 +6,7 @@ import type { TraceContext } from './workflowTraceService.ts';
 
 /** Runs the hooks of an event one after another and returns their results. A failed hook does not fail the event. */
 export async function executeForEvent(eventName: string, trace: TraceContext, payload: EventPayload) {
-  const hooks = connectorHooks.filter(
+  const hooks = webhooks.filter(
     hook => hook.is_active && hook.event_name === eventName && (hook.shouldRun?.(trace, payload) ?? true),
   );
   const results = [];
@@ -14,7 +14,7 @@ export async function executeForEvent(eventName: string, trace: TraceContext, pa
   return results;
 }
 
-async function runHook(hook: ConnectorHook, trace: TraceContext, payload: EventPayload) {
+async function runHook(hook: Webhook, trace: TraceContext, payload: EventPayload) {
   const { connector } = hook;
   const names = { hook_id: hook.id, connector_name: connector.name };
   const log = (step: string, entry: Pick<EventLogEntry, 'status' | 'payload' | 'result' | 'error_message'>) =>

@@ -3,8 +3,8 @@ import { not } from '../lib/model/conditions.ts';
 import { Product } from '../model/catalog/product.ts';
 import { File } from '../model/file.ts';
 import { deleteProductImageFile } from './catalog/productImages.ts';
+import { deleteUnusedPhoto, findPhotos } from './checklists/checklistPhotos.ts';
 import { removeUploadedFile } from './fileService.ts';
-import { deleteUnusedPhoto, findPhotos } from './integrations/checklistPhotos.ts';
 
 /** All stored pictures of a company, by kind. */
 export async function findPictures(company_id: number) {

@@ -9,7 +9,7 @@ import { truncateJson } from '../utils/truncateJson.ts';
 import { removeRequestUploads } from './fileService.ts';
 
 /** The part of a response that is stored. */
-interface Answer {
+interface StoredResponse {
   status?: number;
   message?: string;
   data?: unknown;
@@ -22,7 +22,7 @@ interface Answer {
  * `tab_id` can be used only once, too, so that an open account is not charged again by a client that lost the
  * `request_id`.
  */
-export async function runIdempotently<Told extends Answer>(
+export async function runIdempotently<Told extends StoredResponse>(
   request: Request,
   store: () => Promise<Told>,
 ): Promise<Told> {
@@ -58,7 +58,11 @@ async function requireExistingUser({ user }: Request) {
 }
 
 /** Response to store for repetitions, without long texts and lists, which clients can read again. */
-const storedAnswerOf = ({ status, message, data }: Answer) => ({ status, message, data: truncateJson(data) });
+const storedAnswerOf = ({ status, message, data }: StoredResponse) => ({
+  status,
+  message,
+  data: truncateJson(data),
+});
 
 /**
  * Row that identifies the request. Undefined without a `request_id` or a signed-in user: such a request can be

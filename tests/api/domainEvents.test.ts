@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { type Connector, connectorHooks } from '../../server/config/connectorHooks.ts';
+import { type Connector, webhooks } from '../../server/config/webhooks.ts';
 import { db } from '../../server/lib/database.ts';
 import { bootstrapObservers } from '../../server/observers/bootstrapObservers.ts';
 import { domainEventBus } from '../../server/observers/domainEventBus.ts';
@@ -114,7 +114,7 @@ test('an event that the database does not take goes to a file', async () => {
   ]);
 });
 
-const connector = connectorHooks[0]?.connector as Connector;
+const connector = webhooks[0]?.connector as Connector;
 const { ...asConfigured } = connector;
 afterEach(() => {
   Object.assign(connector, asConfigured);

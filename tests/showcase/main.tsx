@@ -32,7 +32,7 @@ function Showcase() {
   );
 }
 
-await openTexts('shop');
+await openTexts('signedIn');
 const root = document.querySelector('#root');
 if (root) {
   createRoot(root).render(

@@ -98,7 +98,7 @@ const cash = [{ payment_method_id: 1, amount: 2750 }];
 
 test('a saved sale opens with its total, and with what it has taken from the shelf', () => {
   const bill = billOf(saleToPosTab(saved));
-  expect(bill).toMatchObject({ beside: { discount: 200 }, total: 2750, balance: 0 });
+  expect(bill).toMatchObject({ orderLevelAmounts: { discount: 200 }, total: 2750, balance: 0 });
   const [line] = bill.lines;
   const onShelf = { ...line, available_quantity: 2 } as CartLine;
   expect([5, 6].map(quantity => exceedsStock({ ...onShelf, quantity }))).toEqual([false, true]);

@@ -197,7 +197,7 @@ test.each([
   const grown = aBill({ restoreMovement });
   expect(grown.balance).toBe(9200);
   const asSent = grown.lines.map(each => ({ ...each, ...amountsOf(each) }));
-  const { discount, tax, total_amount } = totalsOf(asSent as LineAmounts, grown.beside);
+  const { discount, tax, total_amount } = totalsOf(asSent as LineAmounts, grown.orderLevelAmounts);
   expect(total_amount).toBe(grown.total);
   expect(Math.min(discount, tax)).toBeGreaterThanOrEqual(0);
 });

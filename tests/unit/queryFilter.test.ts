@@ -13,7 +13,7 @@ import {
   type QueryRule,
   resetQueryRule,
 } from '../../client/shell/filter/queryFilter.ts';
-import * as spanish from '../../client/shell/texts/es/shop.ts';
+import * as spanish from '../../client/shell/texts/es/signedIn.ts';
 import { translator } from '../../client/shell/texts/translator.ts';
 
 interface Row {

@@ -7,7 +7,7 @@ import { openTexts } from '../../client/shell/texts/useTexts.ts';
 vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
 beforeAll(async () => {
   vi.stubGlobal('document', { documentElement: {} });
-  await openTexts('shop');
+  await openTexts('signedIn');
 });
 afterEach(() => vi.unstubAllGlobals());
 

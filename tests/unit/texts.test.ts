@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import * as englishEntrance from '../../client/shell/texts/en/entrance.ts';
-import * as englishShop from '../../client/shell/texts/en/shop.ts';
+import * as englishSignedIn from '../../client/shell/texts/en/signedIn.ts';
 import * as spanishEntrance from '../../client/shell/texts/es/entrance.ts';
-import * as spanishShop from '../../client/shell/texts/es/shop.ts';
+import * as spanishSignedIn from '../../client/shell/texts/es/signedIn.ts';
 import { translator } from '../../client/shell/texts/translator.ts';
 import { flattenPermissionDefinitions } from '../../server/utils/permissionCatalog.ts';
 
 // Excluded from the comparison: each dictionary translates only the server messages of the other language.
 const SPOKEN_BY_SERVER = { serverMessages: {}, refusals: {}, serverWords: {} };
-const spanish = textsOf({ ...spanishEntrance, ...spanishShop, ...SPOKEN_BY_SERVER });
-const english = textsOf({ ...englishEntrance, ...englishShop, ...SPOKEN_BY_SERVER });
+const spanish = textsOf({ ...spanishEntrance, ...spanishSignedIn, ...SPOKEN_BY_SERVER });
+const english = textsOf({ ...englishEntrance, ...englishSignedIn, ...SPOKEN_BY_SERVER });
 
 function textsOf(group: object, path = ''): [key: string, text: string][] {
   return Object.entries(group).flatMap(([name, text]) =>
@@ -32,7 +32,7 @@ test('whatever a role can allow has a Spanish name', () => {
     each.description,
     each.actionLabel,
   ]);
-  expect(names.filter(name => !(name in spanishShop.serverWords))).toEqual([]);
+  expect(names.filter(name => !(name in spanishSignedIn.serverWords))).toEqual([]);
 });
 
 test('no text is empty', () => {
@@ -40,7 +40,7 @@ test('no text is empty', () => {
 });
 
 test('no section behind the sign-in hides one that was there before it', () => {
-  expect(Object.keys(spanishShop).filter(section => section in spanishEntrance)).toEqual([]);
+  expect(Object.keys(spanishSignedIn).filter(section => section in spanishEntrance)).toEqual([]);
 });
 
 test.each([
@@ -51,7 +51,7 @@ test.each([
   [39.333, '39,333 filtros'],
   ['1.000', '1.000 filtros'],
 ])('a count of %s reads "%s"', (count, text) => {
-  expect(translator(spanishShop)('queryFilter.count', { count })).toBe(text);
+  expect(translator(spanishSignedIn)('queryFilter.count', { count })).toBe(text);
 });
 
 test('whatever is counted has a word for one and a word for many', () => {

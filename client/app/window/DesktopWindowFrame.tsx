@@ -8,8 +8,8 @@ import {
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { HistoryButtons } from './HistoryButtons.tsx';
+import { TitleBarMenu } from './TitleBarMenu.tsx';
 import { useDesktopState } from './useDesktopState.ts';
-import { WindowMenu } from './WindowMenu.tsx';
 import './window.css';
 
 const PAGE_CLASS = 'lumidora-desktop-frame';
@@ -35,7 +35,7 @@ function WindowBar({ controls, history }: WindowBarProps) {
   }, []);
   return (
     <section className="window-bar desktop-window-drag" aria-label={t('desktopWindow.desktop')}>
-      <WindowMenu />
+      <TitleBarMenu />
       {history && <HistoryButtons history={history} />}
       <p className="note">
         <Monitor aria-hidden className="small" />

@@ -1,6 +1,6 @@
 import type { listMovements } from '../../../server/services/catalog/stockMovementService.ts';
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import type { useDate } from '../../shell/session/companySettings.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -8,7 +8,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 /** Only the newest movements are counted and filtered, because their number grows without limit. */
 export const MAX_NEWEST_MOVEMENTS = 500;
 
-export type Movement = Answer<typeof listMovements>['data'][number];
+export type Movement = ResponseData<typeof listMovements>['data'][number];
 
 /** "+1.200,5" for incoming goods, "-3" for outgoing ones. */
 export const formatMovementQuantity = ({ movement_type, quantity }: Movement) =>

@@ -11,7 +11,7 @@ import { Options } from '../../shell/ui/Field.tsx';
 import { Empty, LoadingOrFailureCard, Notice } from '../../shell/ui/Signs.tsx';
 import { TerminalAccessDialog } from '../TerminalAccessDialog.tsx';
 import type { Terminal } from '../terminalTypes.ts';
-import { CASH_ACCESS } from './cashAccess.ts';
+import { CASH_ACCESS_OPTIONS } from './cashAccessOptions.ts';
 import type { TerminalWithCycle } from './fundTypes.ts';
 import { CYCLES_PATH } from './operationalCash.ts';
 import { TerminalCash } from './TerminalCash.tsx';
@@ -113,7 +113,11 @@ function AccessButton({ terminal }: { terminal: Terminal }) {
         onClick={() => setOpen(true)}
       />
       {isOpen && (
-        <TerminalAccessDialog terminal={terminal} access={CASH_ACCESS} onClose={() => setOpen(false)} />
+        <TerminalAccessDialog
+          terminal={terminal}
+          access={CASH_ACCESS_OPTIONS}
+          onClose={() => setOpen(false)}
+        />
       )}
     </>
   );

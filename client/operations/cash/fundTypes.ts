@@ -8,14 +8,14 @@ import type {
   listTerminalsWithCycle,
   sanitizeOperationalCycleForUser,
 } from '../../../server/services/cash/operationalCashAccessService.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 
 export type { MovementType } from '../../../server/services/cash/movementCategoryService.ts';
 
 /** `opening_base_amount` is null if the user may not see it. */
-export type OperationalCycle = Answer<typeof sanitizeOperationalCycleForUser>;
-export type TerminalWithCycle = Answer<typeof listTerminalsWithCycle>[number];
-export type Fund = Answer<typeof listFunds>[number];
-export type MovementCategory = Answer<typeof listMovementCategories>[number];
-export type FundBalance = Answer<typeof getFundBalances>[number];
-export type FundMovement = Answer<typeof listFundMovements>[number];
+export type OperationalCycle = ResponseData<typeof sanitizeOperationalCycleForUser>;
+export type TerminalWithCycle = ResponseData<typeof listTerminalsWithCycle>[number];
+export type Fund = ResponseData<typeof listFunds>[number];
+export type MovementCategory = ResponseData<typeof listMovementCategories>[number];
+export type FundBalance = ResponseData<typeof getFundBalances>[number];
+export type FundMovement = ResponseData<typeof listFundMovements>[number];

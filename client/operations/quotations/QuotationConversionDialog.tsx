@@ -5,7 +5,7 @@ import type {
 } from '../../../server/services/sales/quotationService.ts';
 import type { Location } from '../../catalog/catalogTypes.ts';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { combineQueries, useRecord } from '../../shell/records/lists.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
@@ -25,7 +25,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const { t } = useTexts();
   const money = useMoney();
   const quotation = useRecord<Quotation>(PATH, id);
-  const possible = useApiQuery<Answer<typeof findTerminalForCreditSale>>(`${PATH}/${id}/place`);
+  const possible = useApiQuery<ResponseData<typeof findTerminalForCreditSale>>(`${PATH}/${id}/place`);
   const locations = useChoices<Location>('/locations');
   const terminals = useChoices<Terminal>('/pos-terminals');
   const maySeeMethods = usePermissions().hasPermission('paymentMethods', 'read');
@@ -45,7 +45,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   /** Undefined for a sale on credit. Without a terminal, no register can receive a payment. */
   const payment_method_id = terminal_id && method;
 
-  const conversion = useOutboxMutation<void, Answer<typeof convertToSale>>({
+  const conversion = useOutboxMutation<void, ResponseData<typeof convertToSale>>({
     change: () => ({
       method: 'POST',
       path: `${PATH}/${id}/convert-to-sale`,

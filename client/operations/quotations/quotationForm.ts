@@ -92,8 +92,8 @@ const amountsOf = (line: QuotationFormLine) => ({
   tax: readSignedAmount(line.tax) ?? Number.NaN,
 });
 
-export const formTotals = ({ items, ...beside }: Pick<QuotationForm, 'items' | 'discount' | 'tax'>) =>
-  totalsOf(items.filter(line => !isBlank(line)).map(amountsOf), beside);
+export const formTotals = ({ items, ...orderLevel }: Pick<QuotationForm, 'items' | 'discount' | 'tax'>) =>
+  totalsOf(items.filter(line => !isBlank(line)).map(amountsOf), orderLevel);
 
 export const formLineTotal = (line: QuotationFormLine) =>
   formTotals({ items: [line], discount: 0, tax: 0 }).total_amount;

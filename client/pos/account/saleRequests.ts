@@ -18,8 +18,8 @@ export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   const payments = isOnCredit ? [...bill.finalPayments, ...bill.changeablePayments] : charge.payments;
   const sale = {
     client_id: Number(client) || null,
-    discount: bill.beside.discount,
-    tax: bill.beside.tax,
+    discount: bill.orderLevelAmounts.discount,
+    tax: bill.orderLevelAmounts.tax,
     notes: [saved?.notes ?? bill.notes, splitNote(bill)].filter(Boolean).join('\n'),
     saleItems: bill.lines.map(itemOf),
     payment_status: isOnCredit ? 'PENDING' : 'PAID',

@@ -20,8 +20,10 @@ export interface BillDialogProps {
 export function billOf(tab: PosTab, currency: string) {
   const { restoreMovement: sale, orderLevelDiscount, orderLevelTax, splitGuests } = tab;
   const lines = linesOf(tab);
-  const beside = sale ? orderLevelAmountsOf(sale) : { discount: orderLevelDiscount, tax: orderLevelTax };
-  const total = roundToCurrency(orderTotal(lines, beside), currency);
+  const orderLevelAmounts = sale
+    ? orderLevelAmountsOf(sale)
+    : { discount: orderLevelDiscount, tax: orderLevelTax };
+  const total = roundToCurrency(orderTotal(lines, orderLevelAmounts), currency);
   const received = sale?.payments ?? [];
   // Payments that a closed register has counted, or a credit has received, can no longer change.
   const isFinal = (payment: (typeof received)[number]) => payment.is_counted || isOnCredit(tab);
@@ -33,7 +35,7 @@ export function billOf(tab: PosTab, currency: string) {
     currency,
     lines,
     /** Discount and tax of the whole order, in addition to those of its lines. */
-    beside,
+    orderLevelAmounts,
     /** Rounded to what the screens display and customers pay. The server also keeps the cents of a peso. */
     total,
     received,

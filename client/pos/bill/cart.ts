@@ -170,9 +170,9 @@ export function ratesOf({ quantity, unit_price, discount, tax }: SoldAmounts) {
   return { discount_rate: rate(discount, gross), tax_rate: rate(tax, gross - discount) };
 }
 
-/** Total as the server calculates it, from the lines and from discount and tax of the whole order (`beside`). */
-export const orderTotal = (lines: readonly CartLine[], beside: { discount: number; tax: number }) =>
+/** Total as the server calculates it, from the lines and from discount and tax of the whole order (`orderLevel`). */
+export const orderTotal = (lines: readonly CartLine[], orderLevel: { discount: number; tax: number }) =>
   totalsOf(
     lines.map(line => ({ ...line, unit_price: line.unit_price ?? 0, ...amountsOf(line) })),
-    beside,
+    orderLevel,
   ).total_amount;

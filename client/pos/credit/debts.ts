@@ -4,14 +4,14 @@ import type {
   listOpenCredits,
 } from '../../../server/services/sales/creditAccounts.ts';
 import type { listOpenRegisters } from '../../../server/services/terminals/openRegisters.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 
 export type { CreditAccount };
-export type DebtTotals = Answer<typeof getDebtTotals>;
-export type CreditSale = Answer<typeof listOpenCredits>[number];
+export type DebtTotals = ResponseData<typeof getDebtTotals>;
+export type CreditSale = ResponseData<typeof listOpenCredits>[number];
 /** A terminal with an open register, which can take payments for debts. */
-export type SettlementRegister = Answer<typeof listOpenRegisters>[number];
+export type SettlementRegister = ResponseData<typeof listOpenRegisters>[number];
 
 export const CREDIT_ACCOUNTS_PATH = '/credit-accounts';
 

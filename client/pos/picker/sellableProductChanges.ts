@@ -1,6 +1,6 @@
 import type { readSellableProductChanges } from '../../../server/services/catalog/sellableProductChanges.ts';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { foldText } from '../../shell/values/foldText.ts';
 
 /** Product with the normalized text in which the search looks for it. */
@@ -14,7 +14,7 @@ export interface SellableProducts {
   products: readonly SellableProduct[];
 }
 
-export type SellableProductChanges = Answer<typeof readSellableProductChanges>;
+export type SellableProductChanges = ResponseData<typeof readSellableProductChanges>;
 
 export function withSearchText(product: ProductChoice): SellableProduct {
   const { name, sku, presentations = [] } = product;

@@ -1,9 +1,9 @@
 import type { getAdminStats, getShiftStats } from '../../../server/services/reports/dashboardFigures.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { type QueryParameters, withQuery } from '../../shell/records/lists.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 
-export type DashboardStats = Answer<typeof getAdminStats>;
+export type DashboardStats = ResponseData<typeof getAdminStats>;
 export type StatsPeriod = DashboardStats['period'];
 export type MethodSales = DashboardStats['salesByPaymentMethod'][number];
 export type CashierSales = DashboardStats['salesByCashier'][number];
@@ -18,7 +18,10 @@ export const useStats = (parameters: QueryParameters, enabled: boolean) =>
 
 /** Sales of a register session during the period. */
 export const useShiftStats = (parameters: QueryParameters, enabled: boolean) =>
-  useFigures<Answer<typeof getShiftStats>>('shift-stats', parameters, { refetchInterval: 15_000, enabled });
+  useFigures<ResponseData<typeof getShiftStats>>('shift-stats', parameters, {
+    refetchInterval: 15_000,
+    enabled,
+  });
 
 const useFigures = <Figures>(
   name: string,

@@ -1,11 +1,11 @@
 import type { getSellingReport } from '../../../server/services/reports/sellingReport.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { countDistinct, type SortValues, sumBy } from '../frame/reportRows.ts';
 
 export const SELLING_REPORT_PATH = '/reports/selling-report';
 
 /** A line of a sale. */
-export type SellingReportLine = Answer<typeof getSellingReport>['data'][number];
+export type SellingReportLine = ResponseData<typeof getSellingReport>['data'][number];
 
 export const isCancelled = ({ order_status }: SellingReportLine) => order_status === 'CANCELLED';
 

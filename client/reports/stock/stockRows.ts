@@ -2,12 +2,12 @@ import type {
   getCriticalStockLevels,
   getZeroQuantityAlerts,
 } from '../../../server/services/reports/stockReports.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import type { CsvColumn } from '../frame/exportReportCsv.ts';
 
-type CriticalStock = Answer<typeof getCriticalStockLevels>[number];
-type MissingStock = Answer<typeof getZeroQuantityAlerts>[number];
+type CriticalStock = ResponseData<typeof getCriticalStockLevels>[number];
+type MissingStock = ResponseData<typeof getZeroQuantityAlerts>[number];
 
 /** Product with low stock or none at a location. */
 export type ShortageRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'status'> & {

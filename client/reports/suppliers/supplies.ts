@@ -1,8 +1,8 @@
 import type { getSupplierSupplyAnalysis } from '../../../server/services/reports/supplierReport.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { sumBy } from '../frame/reportRows.ts';
 
-type SupplierSupply = Answer<typeof getSupplierSupplyAnalysis>[number];
+type SupplierSupply = ResponseData<typeof getSupplierSupplyAnalysis>[number];
 
 /** Deliveries of a product by a supplier to a location. */
 export type Supply = SupplierSupply['products'][number] & Pick<SupplierSupply, 'supplier'>;

@@ -92,7 +92,9 @@ export function useInvoicingDocuments({
   }, DIAN_NOTIFICATIONS);
 
   const { error: refusal, variables: refused } = createTestDocument;
-  const running = [runDocumentAction, checkZipKeyStatus].find(deed => deed.isPending && deed.variables.id);
+  const running = [runDocumentAction, checkZipKeyStatus].find(
+    mutation => mutation.isPending && mutation.variables.id,
+  );
   return {
     documents,
     test,

@@ -27,7 +27,7 @@ export function useInvoicingSetup() {
     },
     onError: ({ message }) => toastService.error(DIAN_NOTIFICATIONS.failed, message),
   });
-  const deeds = [
+  const mutations = [
     loadInvoicingSetup,
     form.saveInvoicingConfiguration,
     form.uploadSigningCertificate,
@@ -35,7 +35,7 @@ export function useInvoicingSetup() {
     work.runDocumentAction,
     work.checkZipKeyStatus,
   ];
-  const [last] = deeds.toSorted((one, other) => other.submittedAt - one.submittedAt);
+  const [last] = mutations.toSorted((one, other) => other.submittedAt - one.submittedAt);
   const missing = missingInvoicingFields(form.form);
   return {
     ...form,
@@ -50,7 +50,7 @@ export function useInvoicingSetup() {
     goTo,
     loadInvoicingSetup,
     isBusy: [form.saveInvoicingConfiguration, form.uploadSigningCertificate, work.createTestDocument].some(
-      deed => deed.isPending,
+      mutation => mutation.isPending,
     ),
   };
 }

@@ -1,10 +1,10 @@
 import type { listConnections } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
-import type { Answer } from '../../shell/records/apiTypes.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { writeQuantity } from '../../shell/values/amounts.ts';
 
 /** Connection to a scale: by network, serial port, or simulated. */
-export type Scale = Answer<typeof listConnections>[number];
+export type Scale = ResponseData<typeof listConnections>[number];
 export type ScaleType = Scale['device_type'];
 
 export const SCALE_TYPES: readonly ScaleType[] = ['socket', 'serial', 'mock'];

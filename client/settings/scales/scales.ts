@@ -2,7 +2,7 @@ import type { MeasurementUnit } from '../../../server/model/catalog/measurementU
 import type { testConnection } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
 import { roundMeasured } from '../../../shared/amounts.ts';
 import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
-import type { Answer, Row } from '../../shell/records/apiTypes.ts';
+import type { ResponseData, Row } from '../../shell/records/apiTypes.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -30,10 +30,10 @@ export const writeWeight = (weight: number, unit: { symbol: string } | null | un
 /** Reads a scale through the server, with its stored settings. */
 export function useScaleTest() {
   const { t } = useTexts();
-  const writeReading = ({ reading }: Answer<typeof testConnection>) =>
+  const writeReading = ({ reading }: ResponseData<typeof testConnection>) =>
     writeWeight(reading.value, reading.unit);
   const readScale = async (id: number) =>
-    (await request<Answer<typeof testConnection>>(`${SCALES}/${id}/test`, { method: 'POST' })).data;
+    (await request<ResponseData<typeof testConnection>>(`${SCALES}/${id}/test`, { method: 'POST' })).data;
   const test = useNotifyingMutation(readScale, {
     done: t('scales.received'),
     doneNote: answer => t('scales.receivedNote', { reading: writeReading(answer) }),

@@ -36,14 +36,14 @@ interface OutboxMutationOptions<Values, Saved> extends ResultOptions<Saved> {
 
 /** Runs a mutation, notifies the user, and refreshes all visible data. Ignores repeated calls while one is pending. */
 export function useNotifyingMutation<Values, Done>(
-  deed: (values: Values) => Promise<Done>,
+  mutationFn: (values: Values) => Promise<Done>,
   result: ResultOptions<Done>,
 ) {
   const { t } = useTexts();
   // Needed because the button is disabled only at the next render.
   const [pendingKeys] = useState(() => new Set<string>());
   const mutation = useMutation({
-    mutationFn: deed,
+    mutationFn,
     onSuccess: data => {
       const { done, doneNote } = result;
       toastService.success(done, typeof doneNote === 'function' ? doneNote(data) : doneNote);

@@ -91,10 +91,10 @@ type DialogKind = 'view' | 'edit' | 'remove';
 export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>) {
   const { list, idOf, icon, texts, rights, pictureOf } = props;
   const { t } = useTexts();
-  const [open, setOpen] = useState<{ deed: DialogKind; row?: Row }>();
+  const [open, setOpen] = useState<{ dialog: DialogKind; row?: Row }>();
   const close = () => setOpen(undefined);
   const addButton = rights.create && (
-    <AddButton label={texts.add} onClick={() => setOpen({ deed: 'edit' })} />
+    <AddButton label={texts.add} onClick={() => setOpen({ dialog: 'edit' })} />
   );
   const name: Column<Row> = {
     title: texts.name,
@@ -117,10 +117,10 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
   };
   const actionsFor = (row: Row) => {
     const { mayChange = () => true, isEditable = () => true, moreActions = () => [] } = props;
-    const action = (icon: LucideIcon, label: string, deed: DialogKind) => ({
+    const action = (icon: LucideIcon, label: string, dialog: DialogKind) => ({
       icon,
       label,
-      onChoose: () => setOpen({ deed, row }),
+      onChoose: () => setOpen({ dialog, row }),
     });
     return [
       action(Eye, t('common.view'), 'view'),
@@ -171,8 +171,8 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
           )
         }
       />
-      {open?.deed === 'edit' && props.editor(open.row, close)}
-      {open?.deed === 'view' && open.row && (
+      {open?.dialog === 'edit' && props.editor(open.row, close)}
+      {open?.dialog === 'view' && open.row && (
         <RecordDialog
           path={list.path}
           id={idOf(open.row)}
@@ -183,7 +183,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
           onClose={close}
         />
       )}
-      {open?.deed === 'remove' && open.row && (
+      {open?.dialog === 'remove' && open.row && (
         <RecordRemoval
           path={list.path}
           id={idOf(open.row)}

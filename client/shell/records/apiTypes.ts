@@ -12,6 +12,6 @@ export type Serialized<Value> = Value extends readonly (infer Item)[]
 export type Row<Model> = Serialized<RecordOf<Model>>;
 
 /** Response with the result of a function of the server. */
-export type Answer<Service extends (...given: never[]) => unknown> = Serialized<
+export type ResponseData<Service extends (...given: never[]) => unknown> = Serialized<
   NonNullable<Awaited<ReturnType<Service>>>
 >;

@@ -1,5 +1,5 @@
 import type { getAppVersionStatus } from '../../../server/services/integrations/appVersionService.ts';
-import type { Answer } from '../records/apiTypes.ts';
+import type { ResponseData } from '../records/apiTypes.ts';
 import { currentTexts } from '../texts/useTexts.ts';
 import { deployment } from './deployment.ts';
 import { getDesktopBridge, type UpdateProgress } from './desktopBridge.ts';
@@ -9,7 +9,7 @@ import { isPhoneApp, serverPower } from './phone.ts';
 const CLIENT_VERSION = '0.0.31';
 const VERSION_TIMEOUT_MS = 3500;
 
-export type AppVersionStatus = Answer<typeof getAppVersionStatus>;
+export type AppVersionStatus = ResponseData<typeof getAppVersionStatus>;
 
 export const getClientVersion = () => CLIENT_VERSION;
 

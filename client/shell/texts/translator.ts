@@ -1,9 +1,9 @@
 import { writePlain } from '../values/formatting.ts';
 import type * as entrance from './es/entrance.ts';
-import type * as shop from './es/shop.ts';
+import type * as signedIn from './es/signedIn.ts';
 
 /** All texts, by section. The Spanish ones define the keys; a missing English text is a type error. */
-export type Dictionary = typeof entrance & typeof shop;
+export type Dictionary = typeof entrance & typeof signedIn;
 
 type Path<Group> = {
   [Name in keyof Group & string]: Group[Name] extends string ? Name : `${Name}.${Path<Group[Name]>}`;

@@ -6,7 +6,7 @@ import { type Dictionary, type Translate, translateMessage, translator } from '.
 const spanish = {
   entrance: async () => spanishEntrance,
   device: () => import('./es/device.ts'),
-  shop: () => import('./es/shop.ts'),
+  signedIn: () => import('./es/signedIn.ts'),
 };
 
 /** Loaders of the texts by language: those needed everywhere, for connecting a device, and after the sign-in. */
@@ -15,7 +15,7 @@ const loaders: Record<Language, typeof spanish> = {
   en: {
     entrance: () => import('./en/entrance.ts'),
     device: () => import('./en/device.ts'),
-    shop: () => import('./en/shop.ts'),
+    signedIn: () => import('./en/signedIn.ts'),
   },
 };
 
@@ -36,7 +36,7 @@ const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => 
 });
 
 const texts = createStore(textsOf(spanishEntrance, 'es'));
-const openedVolumes = new Set<'device' | 'shop'>();
+const openedVolumes = new Set<'device' | 'signedIn'>();
 
 /** Hook for the texts in the chosen language. */
 export const useTexts = texts.use;
@@ -67,7 +67,7 @@ async function loadChosen(): Promise<void> {
 }
 
 /** Loads a group of texts, before the first screen that needs them is shown. */
-export async function openTexts(volume: 'device' | 'shop') {
+export async function openTexts(volume: 'device' | 'signedIn') {
   openedVolumes.add(volume);
   await loadChosen();
 }

@@ -1,8 +1,8 @@
 import type { Request } from 'express';
 import type { RequestUser } from '../../services/access/requestUser.ts';
-import { ChecklistService } from '../../services/integrations/checklistService.ts';
-import type { SubmissionForm } from '../../services/integrations/checklistSubmissionForm.ts';
-import { type Answer, handler, requireCompanyUser } from '../handler.ts';
+import { ChecklistService } from '../../services/checklists/checklistService.ts';
+import type { SubmissionForm } from '../../services/checklists/checklistSubmissionForm.ts';
+import { type HandlerResponse, handler, requireCompanyUser } from '../handler.ts';
 import { retrieveHandler } from '../reports/retrieveHandler.ts';
 import { uploadsOf } from './integrationHandlers.ts';
 
@@ -25,7 +25,7 @@ interface Operations {
 const changeHandler = (
   action: 'create' | 'update' | 'delete',
   kind: string,
-  work: (request: Request) => Promise<Answer>,
+  work: (request: Request) => Promise<HandlerResponse>,
 ) =>
   handler(
     {

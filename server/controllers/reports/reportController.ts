@@ -9,10 +9,13 @@ import {
 } from '../../services/reports/stockReports.ts';
 import { getSupplierSupplyAnalysis } from '../../services/reports/supplierReport.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import type { Answer } from '../handler.ts';
+import type { HandlerResponse } from '../handler.ts';
 import { retrieveHandler } from './retrieveHandler.ts';
 
-type Work = (companyId: number, request: Request) => Promise<Partial<Answer>> | Partial<Answer>;
+type Work = (
+  companyId: number,
+  request: Request,
+) => Promise<Partial<HandlerResponse>> | Partial<HandlerResponse>;
 
 /** Handler for a report on the user's company. `company_id` is required in the query, but its value is ignored. */
 const reportHandler = (name: string, work: Work, textOverrides?: Partial<FailureResponse>) =>

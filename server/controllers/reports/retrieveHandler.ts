@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import type { FailureResponse } from '../../lib/errors.ts';
 import { capitalized } from '../../utils/text.ts';
-import { type Answer, handler } from '../handler.ts';
+import { type HandlerResponse, handler } from '../handler.ts';
 
 /**
  * Handler for reading data, with default messages: "Selling report retrieved successfully" and "Failed to retrieve
@@ -9,7 +9,7 @@ import { type Answer, handler } from '../handler.ts';
  */
 export const retrieveHandler = (
   name: string,
-  find: (request: Request) => Promise<Partial<Answer>>,
+  find: (request: Request) => Promise<Partial<HandlerResponse>>,
   textOverrides: Partial<FailureResponse> = {},
 ) =>
   handler(

@@ -3,8 +3,8 @@ import type * as es from '../es/refusals.ts';
 /** What the server refuses in Spanish, for those who read English. */
 export const refusals: typeof es.refusals = {
   // Registers and sales
-  'No se puede {{deed}} porque la terminal {{terminal}} tiene una caja abierta. Cierra la sesión de caja {{session}} antes de continuar.':
-    'You cannot {{deed}} while the register of terminal {{terminal}} is open. Close it first.',
+  'No se puede {{action}} porque la terminal {{terminal}} tiene una caja abierta. Cierra la sesión de caja {{session}} antes de continuar.':
+    'You cannot {{action}} while the register of terminal {{terminal}} is open. Close it first.',
   'No se puede eliminar esta terminal porque tiene un ciclo administrativo abierto. Termínalo antes de continuar.':
     'You cannot delete this terminal while it has an open cycle. End it first.',
   'modificar esta terminal': 'change this terminal',
@@ -26,7 +26,7 @@ export const refusals: typeof es.refusals = {
   'Sesión de caja no encontrada': 'This register session does not exist any more',
   'La caja registró otras ventas mientras la contabas. Revisa los valores.':
     'The register took other sales while you were counting. Check the amounts.',
-  'Debe abrir caja para la terminal antes de {{deed}}': 'Open the register first',
+  'Debe abrir caja para la terminal antes de {{action}}': 'Open the register first',
   'La caja abierta no tiene configurado el método de pago seleccionado':
     'The open register does not take this payment method',
   'El dinero que contó una caja cerrada conserva su valor y su método de pago':
@@ -71,7 +71,7 @@ export const refusals: typeof es.refusals = {
   'Producto o servicio no encontrado: {{id}}': 'One of the products is not in the catalog any more',
   'La cantidad debe ser mayor a 0': 'The quantity must be greater than zero',
   'El precio debe ser mayor o igual a 0': 'A price cannot be less than zero',
-  'No se puede {{deed}} una cotización convertida': 'The quotation became a sale and cannot be changed',
+  'No se puede {{action}} una cotización convertida': 'The quotation became a sale and cannot be changed',
   'La cotización ya fue convertida': 'The quotation has already become a sale',
   'Selecciona una ubicación para convertir la cotización': 'Choose the location that sells it',
 
@@ -202,8 +202,8 @@ export const refusals: typeof es.refusals = {
   'Faltan variables Nequi: {{names}}': 'This server is not set up for Nequi: {{names}} are missing.',
 
   'La descripción es obligatoria para registrar una salida de stock': 'Say why the goods leave',
-  'No fue posible {{deed}}': 'Something went wrong on the server',
-  'No tienes permiso para {{deed}}': 'You may not do this',
+  'No fue posible {{action}}': 'Something went wrong on the server',
+  'No tienes permiso para {{action}}': 'You may not do this',
   'connect E{{reason}}':
     'The scale could not be reached. Check the address, the port and that it is switched on.',
   'getaddrinfo {{reason}}':

@@ -38,7 +38,7 @@ export const refusals: Record<string, string> = {
   'Your role was changed. Please sign in again': 'Tu rol cambió. Inicia sesión de nuevo.',
   'Company has related business data and cannot be deleted automatically':
     'La empresa tiene datos del negocio y no se puede eliminar',
-  'You cannot {{deed}} the company currently assigned to your session':
+  'You cannot {{action}} the company currently assigned to your session':
     'No puedes hacer esto con la empresa en la que trabajas',
 
   // Goods

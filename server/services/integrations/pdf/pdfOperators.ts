@@ -1,6 +1,6 @@
 import type { ToUnicodeMap } from './pdfCMaps.ts';
-import type { FontMaps } from './pdfFonts.ts';
 import { decodeHexString, decodePdfString } from './pdfStrings.ts';
+import type { FontMaps } from './toUnicodeMaps.ts';
 
 const FONT = /\/(F[A-Za-z\d]+)\s+[\d.]+\s+Tf/y;
 const HEX_STRING = /<([\dA-Fa-f\s]+)>/y;

@@ -1,6 +1,6 @@
-import { buildFontMaps } from './pdfFonts.ts';
 import { extractTextOperators } from './pdfOperators.ts';
 import { inflatePdfStream, newLimits, streamsIn } from './pdfStreams.ts';
+import { buildFontMaps } from './toUnicodeMaps.ts';
 
 export const MAX_TEXT_PER_DOCUMENT = 12_000;
 

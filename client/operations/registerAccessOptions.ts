@@ -1,7 +1,7 @@
 import type { TerminalAccess } from './TerminalAccessDialog.tsx';
 
 /** Rights of users for the register and the sales of a terminal. */
-export const REGISTER_ACCESS: TerminalAccess = {
+export const REGISTER_ACCESS_OPTIONS: TerminalAccess = {
   path: '/pos-cash/terminals/access',
   title: 'terminalAccess.title',
   savedNote: 'terminalAccess.savedNote',

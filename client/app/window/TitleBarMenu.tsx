@@ -10,7 +10,7 @@ import { SCREENS } from '../screens.ts';
 import '../../shell/ui/menu.css';
 
 /** Menu in the title bar, with the user's screens. The sale screen has no other menu. */
-export function WindowMenu() {
+export function TitleBarMenu() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const { pathname } = useLocation();

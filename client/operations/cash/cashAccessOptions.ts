@@ -2,7 +2,7 @@ import type { TerminalAccess } from '../TerminalAccessDialog.tsx';
 import { CYCLES_PATH } from './operationalCash.ts';
 
 /** Rights of users for the operational cash of a terminal. */
-export const CASH_ACCESS: TerminalAccess = {
+export const CASH_ACCESS_OPTIONS: TerminalAccess = {
   path: `${CYCLES_PATH}/access`,
   title: 'operationalCash.access',
   savedNote: 'operationalCash.accessSaved',

@@ -13,7 +13,7 @@ export interface Connector {
 }
 
 /** Webhook: sends a request to an external service after an event. */
-export interface ConnectorHook {
+export interface Webhook {
   id: string;
   is_active: boolean;
   event_name: string;
@@ -26,7 +26,7 @@ export interface ConnectorHook {
 /** The sale in the payload of an event. */
 const saleOf = ({ sale }: EventPayload) => (sale ?? {}) as Record<string, unknown>;
 
-export const connectorHooks: ConnectorHook[] = [
+export const webhooks: Webhook[] = [
   {
     id: 'billing-sale-committed',
     is_active: true,

@@ -6,7 +6,7 @@ import { formatBusinessDateTime } from '../utils/businessTime.ts';
  * Restores deleted records that sales, quotations and movements still refer to. Earlier versions removed their rows, so
  * the restored name consists of the key.
  */
-export async function restoreDeletedRecords(added: ReadonlySet<string>): Promise<void> {
+export async function recreateDeletedRecords(added: ReadonlySet<string>): Promise<void> {
   if (added.has('clients.deleted_at')) await restore('clients', 'client_id', 'Cliente #');
   if (added.has('locations.deleted_at')) await restore('locations', 'location_id', 'Ubicación #');
   // Some versions that already had `products.deleted_at` still removed rows of products.
