@@ -5,9 +5,11 @@ import { Company } from '../../server/model/access/company.ts';
 import { CashFund } from '../../server/model/cash/cashFund.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { createCashSale } from '../../server/services/sales/cashSaleService.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
+import type { Reply } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const CASH = '/api/pos-cash';
@@ -197,24 +199,31 @@ test('a cancelled sale leaves the funds, also one that is out of use', async () 
   expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
 });
 
-test('each payment on a credit sale counts in the cycle that received it, and stays there', async () => {
-  const shop = await aStall(60);
-  const credit = { payment_status: 'PENDING', sale_date: '2026-01-10 09:00:00' };
-  const { sale_id } = (await sellOne(shop, credit)).body.data.sale;
-  const pay = (amount: number) =>
-    shop.owner.post(`${CASH}/sales/${sale_id}/settle`, {
-      payments: [{ payment_method_id: shop.cash, amount }],
-    });
-  const first = await open(shop);
-  expect(await fundsOf(shop, first)).toEqual([0, 0]);
-  await pay(50);
-  expect(await fundsOf(shop, first)).toEqual([30, 20]);
-  await close(shop, first);
-  const second = await open(shop);
-  await pay(50);
-  expect(await fundsOf(shop, second)).toEqual([30, 20]);
-  expect(await fundsOf(shop, first)).toEqual([30, 20]);
-});
+test.each([
+  { price: 100, cost: 60, paid: [50, 50], early: [30, 20], late: [30, 20] },
+  // The client owes 3987 pesos. Both cycles together hold the cost of the goods to the cent.
+  { price: 3986.5, cost: 2000, paid: [2000, 1987], early: [1003.26, 996.74], late: [996.74, 990.26] },
+])(
+  'each payment on a credit sale of $price counts in the cycle that received it, and stays there',
+  async ({ price, cost, paid, early, late }) => {
+    const shop = await anOpenShop({ products: [{ price, cost }] });
+    const credit = { payment_status: 'PENDING', sale_date: '2026-01-10 09:00:00' };
+    const { sale_id } = (await sellOne(shop, credit)).body.data.sale;
+    const pay = (amount = 0) =>
+      shop.owner.post(`${CASH}/sales/${sale_id}/settle`, {
+        payments: [{ payment_method_id: shop.cash, amount }],
+      });
+    const first = await open(shop);
+    expect(await fundsOf(shop, first)).toEqual([0, 0]);
+    await pay(paid[0]);
+    expect(await fundsOf(shop, first)).toEqual(early);
+    await close(shop, first);
+    const second = await open(shop);
+    await pay(paid[1]);
+    expect(await fundsOf(shop, second)).toEqual(late);
+    expect(await fundsOf(shop, first)).toEqual(early);
+  },
+);
 
 test('money that came without a register for an earlier sale stays in the funds when the cycle ends', async () => {
   const shop = await aStall(60);
@@ -266,6 +275,82 @@ test('the funds follow a sale that is changed, cancelled and taken up again, als
   expect([await fundsOf(shop, cycle), await fundsOf(shop, next)]).toEqual([
     [0, 0],
     [120, 80],
+  ]);
+});
+
+/** Simulates a power cut after each commit, whose following work is lost. Returns the function that ends this. */
+function cutPowerAfterCommits() {
+  const lost = vi.spyOn(db, 'afterCommit').mockResolvedValue();
+  const restart = () => lost.mockRestore();
+  onTestFinished(restart);
+  return restart;
+}
+
+test.each([
+  { change: 'cancelled', quantity: 0, ended: [0, 0], present: [0, 0] },
+  { change: 'reduced', quantity: 1, ended: [60, 40], present: [0, 0] },
+  { change: 'extended', quantity: 3, ended: [120, 80], present: [60, 40] },
+])(
+  'a sale of an ended cycle that is $change counts as it is now, although the power fails right afterwards',
+  async ({ quantity, ended, present }) => {
+    const shop = await aStall(60);
+    const { owner, cash: payment_method_id } = shop;
+    const product_id = shop.products[0] as number;
+    const first = await open(shop);
+    const { sale_id } = (await shop.sell(product_id, 2)).body.data.sale;
+    await close(shop, first);
+    const second = await open(shop);
+    // The present cycle was checked, so that only new payments are checked again.
+    expect(await fundsOf(shop, second)).toEqual([0, 0]);
+    await CashFund.update({ is_active: 0 }, { company_id: shop.company_id });
+    const restart = cutPowerAfterCommits();
+    const saleItems = [{ product_id, quantity, unit_price: 100 }];
+    const changed = quantity
+      ? await owner.put(`/api/pos-sales/${sale_id}`, { saleItems, payment_method_id })
+      : await owner.post(`/api/pos-sales/${sale_id}/cancel`);
+    expect(changed.status).toBe(200);
+    restart();
+    await CashFund.update({ is_active: 1 }, { company_id: shop.company_id });
+    expect([await fundsOf(shop, first), await fundsOf(shop, second)]).toEqual([ended, present]);
+  },
+);
+
+test('goods whose cost is too large for the funds do not prevent the change of a sale', async () => {
+  const shop = await aStall(60);
+  const cycle = await open(shop);
+  const { sale_id } = (await sellOne(shop)).body.data.sale;
+  await close(shop, cycle);
+  const barcode = 7_702_001_234_567;
+  await Product.update({ cost_price: barcode }, { product_id: shop.products[0] });
+  const saleItems = [{ product_id: shop.products[0], quantity: 2, unit_price: 100 }];
+  const form = { saleItems, payment_method_id: shop.cash };
+  expect((await shop.owner.put(`/api/pos-sales/${sale_id}`, form)).status).toBe(200);
+  expect(await fundsOf(shop, cycle)).toEqual([60, 40]);
+});
+
+test('a debt that was paid over two cycles leaves both when it is deleted, although the power fails right afterwards', async () => {
+  const shop = await aStall(60);
+  const { sale_id } = await shop.lend(shop.products[0] as number, 1);
+  const pay = () =>
+    shop.owner.post(`${CASH}/sales/${sale_id}/settle`, {
+      payments: [{ payment_method_id: shop.cash, amount: 25 }],
+    });
+  const first = await open(shop);
+  await pay();
+  await close(shop, first);
+  const second = await open(shop);
+  await pay();
+  const funds = async () => [await fundsOf(shop, first), await fundsOf(shop, second)];
+  expect(await funds()).toEqual([
+    [15, 10],
+    [15, 10],
+  ]);
+  const restart = cutPowerAfterCommits();
+  expect((await shop.owner.delete(`/api/pos-sales/${sale_id}`)).status).toBe(200);
+  restart();
+  expect(await funds()).toEqual([
+    [0, 0],
+    [0, 0],
   ]);
 });
 
@@ -354,13 +439,16 @@ test('each read of the open cycle books up to 250 missing sales, and closing it 
 test('no sale is lost or booked twice while one cycle ends and the next one begins', async () => {
   const shop = await aStall(60);
   const first = await open(shop);
+  const earlier = await Promise.all([...Array(10)].map(() => sellOne(shop)));
+  const cancel = ({ body }: Reply) => shop.owner.post(`/api/pos-sales/${body.data.sale.sale_id}/cancel`);
   const read = () => shop.owner.get(`${CASH}/operational-cycles/open?terminal_id=${shop.terminal_id}`);
   const change = async () => {
     await close(shop, first);
     return open(shop);
   };
   const busy = [...Array(50)].flatMap((_, index) => (index % 5 ? [sellOne(shop)] : [sellOne(shop), read()]));
-  const [second] = await Promise.all([change(), ...busy]);
+  const [second, ...replies] = await Promise.all([change(), ...earlier.map(cancel), ...busy]);
+  for (const { status } of replies) expect(status).toBeLessThan(300);
   const before = await fundsOf(shop, first);
   const after = await fundsOf(shop, second);
   expect(before.map((amount, fund) => amount + (after[fund] ?? 0))).toEqual([3000, 2000]);

@@ -82,11 +82,19 @@ const fundBalanceSql = (fund: keyof FundSplit) =>
   `SUM(CASE WHEN funds.code <> '${fund}' THEN 0 WHEN movement_type = 'IN' THEN movements.amount
     ELSE -movements.amount END) AS ${fund}`;
 
-/** Booked amounts of each sale in both funds, and the number of movements whose payments were since replaced. */
+/** Amounts of a sale that a cycle holds in both funds. */
+export interface BookedSplit extends FundSplit {
+  sale_id: number;
+  /** Key of the newest movement. */
+  newest_movement: number;
+  /** Number of movements whose payments were since replaced. */
+  replaced: number;
+}
+
 export function findBookedSplits({ company_id, cycle_id }: Cycle, saleIds?: readonly number[]) {
-  return db.select<FundSplit & { sale_id: number; replaced: number }>(
+  return db.select<BookedSplit>(
     `SELECT source_sale_id AS sale_id, ${fundBalanceSql('inventory')}, ${fundBalanceSql('profit')},
-       COUNT(source_payment_id) - COUNT(payments.sale_payment_id) AS replaced
+       MAX(movement_id) AS newest_movement, COUNT(source_payment_id) - COUNT(payments.sale_payment_id) AS replaced
      FROM pos_cash_fund_movements AS movements JOIN pos_cash_funds AS funds ON funds.fund_id = movements.fund_id
      LEFT JOIN pos_sale_payments AS payments ON payments.sale_payment_id = source_payment_id
      WHERE movements.company_id = :company_id AND movements.operational_cycle_id = :cycle_id

@@ -1,5 +1,5 @@
 import { roundMoney, splitAmount, toCents } from '../../../shared/amounts.ts';
-import { difference } from '../../../shared/money.ts';
+import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { currencyOf } from '../access/companyService.ts';
 import { sumOf } from './salePayments.ts';
 
@@ -28,8 +28,10 @@ export function splitBetweenFunds(receipts: readonly CyclePayment[]): FundSplit 
   const [sale] = receipts;
   const paid = roundMoney(sumOf(receipts));
   if (!sale || paid <= 0) return EMPTY_SPLIT;
-  const isPaid = difference(paid, sale.total_amount, currencyOf(sale)) >= 0;
-  const paidShare = isPaid ? 1 : paid / sale.total_amount;
+  const currency = currencyOf(sale);
+  const isPaid = difference(paid, sale.total_amount, currency) >= 0;
+  // In proportion to what the client owes, so that the shares of several cycles add up to the cost.
+  const paidShare = isPaid ? 1 : paid / roundToCurrency(sale.total_amount, currency);
   const inventory = roundMoney(roundMoney(sale.cost) * paidShare);
   return { inventory, profit: roundMoney(paid - inventory) };
 }

@@ -47,20 +47,24 @@ export const findOpenCycle = (companyId: number, terminalId: number) =>
     [companyId, terminalId],
   );
 
+/** Keys of a sale and of the terminal that takes additional payments. */
+export type SaleAtTerminal = Record<'sale_id' | 'company_id' | 'terminal_id', number>;
+
 /**
- * Cycles that a change of the sale affects: those with movements of it, and open ones at the terminals where it was
- * paid.
+ * Cycles that a change of the sale affects: those with movements of it, and open ones at the terminals where it was paid
+ * or is paid now.
  */
-export const findCyclesOfSale = (saleId: number) =>
+export const findCyclesOfSale = (sale: SaleAtTerminal) =>
   db.select<Pick<Cycle, 'cycle_id'>>(
-    `SELECT operational_cycle_id AS cycle_id FROM pos_cash_fund_movements WHERE source_sale_id = :saleId
+    `SELECT operational_cycle_id AS cycle_id FROM pos_cash_fund_movements WHERE source_sale_id = :sale_id
      UNION
-     SELECT cycles.cycle_id FROM pos_sale_payments AS payments
-     JOIN pos_register_sessions AS registers ON registers.session_id = payments.session_id
-     JOIN pos_cash_operational_cycles AS cycles
-       ON cycles.terminal_id = registers.terminal_id AND cycles.status = 'OPEN'
-     WHERE payments.sale_id = :saleId`,
-    { saleId },
+     SELECT cycle_id FROM pos_cash_operational_cycles
+     WHERE company_id = :company_id AND status = 'OPEN' AND terminal_id IN (
+       SELECT :terminal_id UNION
+       SELECT registers.terminal_id FROM pos_sale_payments AS payments
+       JOIN pos_register_sessions AS registers ON registers.session_id = payments.session_id
+       WHERE payments.sale_id = :sale_id)`,
+    sale,
   );
 
 /** Locks cycles against bookings and closing until the transaction ends, in a fixed order to avoid deadlocks. */

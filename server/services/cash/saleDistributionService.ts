@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { atMost } from '../../lib/model/conditions.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import {
@@ -8,7 +9,13 @@ import {
   markCycleChecked,
   resetCheckedCycles,
 } from './checkedCycles.ts';
-import { assignCountingCycle, findBookedSplits, findCyclePayments } from './cyclePayments.ts';
+import {
+  assignCountingCycle,
+  type BookedSplit,
+  backfillCountingCycles,
+  findBookedSplits,
+  findCyclePayments,
+} from './cyclePayments.ts';
 import { NO_FUND } from './fundService.ts';
 import {
   type BookingTarget,
@@ -24,6 +31,7 @@ import {
   findOpenCycle,
   lockCycle,
   lockCycles,
+  type SaleAtTerminal,
   type ServedCycle,
 } from './operationalCycleReading.ts';
 
@@ -48,15 +56,35 @@ export async function recordOperationalSaleDistribution(
   }
 }
 
-/** Updates the fund movements of a sale that was changed, cancelled or deleted. Call it after the commit. */
-export async function reconcileOperationalSaleDistributionForSale(saleId: number, { user_id }: RequestUser) {
-  const cycles = await findCyclesOfSale(saleId);
-  if (cycles.length === 0) return;
-  const redistribute = async () => {
-    for (const cycle of await lockCycles(cycles)) await distributeSales(cycle, [saleId], user_id);
-  };
-  await db.transaction(redistribute).catch(resetCheckedCycles);
+/**
+ * Locks the cycles that a change of a saved sale affects. Call it before locking registers, as the closing of a cycle
+ * does: otherwise the two deadlock.
+ */
+export async function lockCyclesOfSale(sale: SaleAtTerminal): Promise<readonly Cycle[]> {
+  try {
+    const cycles = await lockCycles(await findCyclesOfSale(sale));
+    await backfillCountingCycles(sale.sale_id);
+    return cycles;
+  } catch (error) {
+    await leaveToNextCheck(error);
+    return [];
+  }
 }
+
+/**
+ * Updates the fund movements of a sale that was changed, cancelled or deleted, in its locked cycles. Call it in the
+ * transaction of the change, because a cycle that has ended is not checked again.
+ */
+export async function reconcileOperationalSaleDistributionForSale(
+  saleId: number,
+  cycles: readonly Cycle[],
+  { user_id }: RequestUser,
+) {
+  for (const cycle of cycles) await distributeSales(cycle, [saleId], user_id).catch(leaveToNextCheck);
+}
+
+/** Error handler for changes of sales, which an error of the cash funds, such as an inactive fund, must not prevent. */
+const leaveToNextCheck = (error: unknown) => db.afterCommit(() => resetCheckedCycles(error));
 
 /** Books missing sales in an open cycle, since the booking after a sale may have failed. */
 export async function backfillOperationalSaleDistributionsForCycle(cycle: ServedCycle): Promise<void> {
@@ -84,22 +112,37 @@ function distributeWhileOpen(cycle: ServedCycle, saleIds: number[], userId?: num
 /** Replaces the movements of sales in a locked cycle where they do not match the payments. */
 async function distributeSales(cycle: Cycle, saleIds?: readonly number[], created_by?: number) {
   const wrong = await findWrongSplits(cycle, saleIds);
-  const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
-  const place = { company_id, terminal_id, operational_cycle_id, created_by };
   for (let from = 0; from < wrong.length; from += MAX_SALES) {
     const some = wrong.slice(from, from + MAX_SALES);
-    const source_sale_id = some.flatMap(({ saleId, held }) => (held ? saleId : []));
-    if (source_sale_id.length > 0) await CashFundMovement.destroy({ operational_cycle_id, source_sale_id });
     const paid = some.filter(({ receipts }) => receipts.length > 0);
-    if (paid.length === 0) continue;
-    const books = await findBookingTargets(company_id);
-    const movements = paid.flatMap(({ receipts, split }) => fundMovementsOf(receipts, split, books));
-    await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
-    await assignCountingCycle(
-      cycle,
-      paid.flatMap(({ receipts }) => receipts),
-    );
+    // Books first: if that fails, the sales keep their present movements.
+    if (paid.length > 0) await bookSales(cycle, paid, created_by);
+    const held = some.flatMap(sale => sale.held ?? []);
+    if (held.length > 0) await deleteReplacedMovements(cycle, held);
   }
+}
+
+type WrongSplit = Awaited<ReturnType<typeof findWrongSplits>>[number];
+
+async function bookSales(cycle: Cycle, sales: readonly WrongSplit[], created_by?: number) {
+  const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
+  const place = { company_id, terminal_id, operational_cycle_id, created_by };
+  const books = await findBookingTargets(company_id, { areNew: sales.some(({ held }) => !held) });
+  const movements = sales.flatMap(({ receipts, split }) => fundMovementsOf(receipts, split, books));
+  await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
+  await assignCountingCycle(
+    cycle,
+    sales.flatMap(({ receipts }) => receipts),
+  );
+}
+
+/** Deletes the movements that sales had before they were booked again. */
+function deleteReplacedMovements({ cycle_id }: Cycle, held: readonly BookedSplit[]) {
+  return CashFundMovement.destroy({
+    operational_cycle_id: cycle_id,
+    source_sale_id: held.map(({ sale_id }) => sale_id),
+    movement_id: atMost(Math.max(...held.map(({ newest_movement }) => newest_movement))),
+  });
 }
 
 async function findWrongSplits(cycle: Cycle, saleIds?: readonly number[]) {
@@ -114,15 +157,15 @@ async function findWrongSplits(cycle: Cycle, saleIds?: readonly number[]) {
   return sales.filter(({ held, split }) => held?.replaced || !isSameSplit(split, held ?? EMPTY_SPLIT));
 }
 
-/** Fund and category for each part of a sale. Both must be active. */
-async function findBookingTargets(companyId: number) {
+/** Fund and category for each part of a sale. Both must be active for sales that the cycle does not hold yet. */
+async function findBookingTargets(companyId: number, { areNew }: { areNew: boolean }) {
   const rows = await db.select<BookingTarget & { code: string }>(
     `SELECT funds.code, fund_id, category_id
      FROM pos_cash_funds AS funds LEFT JOIN pos_cash_movement_categories AS categories
-       ON categories.company_id = funds.company_id AND categories.is_active = 1
+       ON categories.company_id = funds.company_id AND categories.is_active IN (:states)
        AND categories.code = CASE funds.code WHEN 'inventory' THEN 'sale_inventory_recovery' ELSE 'sale_profit' END
-     WHERE funds.company_id = ? AND funds.code IN ('inventory', 'profit') AND funds.is_active = 1`,
-    [companyId],
+     WHERE funds.company_id = :companyId AND funds.code IN ('inventory', 'profit') AND funds.is_active IN (:states)`,
+    { companyId, states: areNew ? [1] : [0, 1] },
   );
   const [inventory, profit] = ['inventory', 'profit'].map(code => rows.find(row => row.code === code));
   if (!inventory || !profit) throw new HttpError(400, NO_FUND);

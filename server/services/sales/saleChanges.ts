@@ -1,5 +1,4 @@
 import { difference } from '../../../shared/money.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { getCompany } from '../access/companyService.ts';
@@ -63,7 +62,7 @@ export const deleteSale = withHttpErrors(async (saleId: number, seller: RequestU
   await deletePayments(saleId);
   await PosSaleItem.destroy({ sale_id: saleId });
   await saved.record.destroy();
-  await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(saleId, seller));
+  await reconcileOperationalSaleDistributionForSale(saleId, saved.cycles, seller);
 });
 
 /**
@@ -78,9 +77,9 @@ function requireUnchangedPayments({ received, currency }: SavedSale, { paid_befo
   );
 }
 
-/** Stores a planned change and returns the sale as the API serves it. The cash funds are updated after the commit. */
+/** Stores a planned change and returns the sale as the API serves it. */
 async function storeChange(
-  { record, registers }: SavedSale,
+  { record, registers, cycles }: SavedSale,
   { columns, lines, products, movements, money }: SaleChangePlan,
   seller: RequestUser,
 ) {
@@ -99,6 +98,6 @@ async function storeChange(
     await PosSaleItem.destroy({ sale_id });
     await insertSaleLines(sale_id, lines);
   }
-  await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(sale_id, seller));
+  await reconcileOperationalSaleDistributionForSale(sale_id, cycles, seller);
   return getSaleById(sale_id, company_id);
 }

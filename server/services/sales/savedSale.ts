@@ -7,16 +7,16 @@ import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { backfillCountingCycles } from '../cash/cyclePayments.ts';
+import { lockCyclesOfSale } from '../cash/saleDistributionService.ts';
 import type { SaleUpdate } from './readSaleUpdate.ts';
 import { findReceivedPayments } from './receivedPayments.ts';
 
 export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
 
 /**
- * Locks a saved sale and reads it as it is before a change, with its payments and the registers that hold them or take
- * more. Until the transaction ends, no other request changes the sale or closes these registers. `record` is the object
- * to change; `sale` keeps the old values.
+ * Locks a saved sale and reads it as it is before a change, with its payments and the cash cycles and registers that
+ * hold them or take more. Until the transaction ends, no other request changes the sale or closes these cycles and
+ * registers. `record` is the object to change; `sale` keeps the old values.
  */
 export async function lockSale(
   sale_id: number,
@@ -37,14 +37,12 @@ export async function lockSale(
   requireSameSale(record, seen.known_sale);
   if (!record) throw new HttpError(404, 'POS sale not found');
   const { terminal_id = record.terminal_id } = place;
-  // An error of the cash funds must not prevent the change of a sale.
-  await backfillCountingCycles(sale_id).catch(error =>
-    console.error('Reading the cash cycles failed:', error),
-  );
+  const keys = { sale_id, company_id, terminal_id: readKey(terminal_id) ?? 0 };
   return {
     record,
     sale: { ...record },
-    registers: await lockRegisters({ sale_id, company_id, terminal_id: readKey(terminal_id) ?? 0 }),
+    cycles: await lockCyclesOfSale(keys),
+    registers: await lockRegisters(keys),
     received: await findReceivedPayments([sale_id]),
     currency: currencyOf(record.company),
   };
