@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { findAccessibilityViolations } from '../support/browser.ts';
 import { aBusyShop } from '../support/busyShop.ts';
 import { aLanguageModel, sampleAnalyses } from '../support/languageModel.ts';
@@ -15,6 +16,7 @@ afterEach(() => vi.unstubAllEnvs());
 
 test('the owner finds in each analysis what the model said, in the words of the shop', async () => {
   const shop = await aBusyShop();
+  await Inventory.update({ quantity: 93.6 }, { product_id: shop.rice });
   model.says = sampleAnalyses(shop);
   const hub = await visit('/ai-reports', { person: shop.owner });
   await hub.getByRole('link', { name: /Pronóstico de la Demanda/ }).waitFor();
@@ -42,7 +44,7 @@ test('the owner finds in each analysis what the model said, in the words of the 
   );
   expect(seen).toEqual([
     expect.stringMatching(
-      /^Arroz .* 30d Prom\/día: 40,00 1\.200 .* 90d Prom\/día: - - MEDIA RUPTURA 2 1\.346/,
+      /^Arroz .* 30d Prom\/día: 40,00 1\.200 .* 90d Prom\/día: - - MEDIA RUPTURA 2 1\.346,4 /,
     ),
     expect.stringMatching(/^Café .* \$ 5\.000 - 1 BAJO 10,0% -$/),
     expect.stringMatching(/^Arroz .* \$ 1\.000 \$ 1\.100 \+12,0% - -$/),

@@ -171,9 +171,12 @@ test('"I paid on Saturday" is answered by the history of a client', async () => 
   await settle(shop, sale?.sale_id, 400);
   await SalePayment.update({ received_at: '2026-03-14 10:05:00' }, { sale_id: sale?.sale_id });
   await settle(shop, sale?.sale_id, 600);
+  await shop.sell(shop.products[0] as number, 1, { client_id: shop.client_id });
   const page = await visit('/credit-accounts', { person: shop.owner });
   await page.getByText(/^Abonado \$\s400 el sábado 14\/03\/2026$/).waitFor();
   await page.getByText(/^Abonado \$\s600 el /).waitFor();
+  // The sale that was paid at once does not read like a debt.
+  await page.getByText(/^Pagado \$\s1\.000 el /).waitFor();
   await press(page, 'Ver');
   await page
     .getByRole('dialog')

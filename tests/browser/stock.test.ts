@@ -79,6 +79,19 @@ test('the stock moves of what was typed last, or not at all', async () => {
   expect(await Promise.all(shop.products.map(shop.stockOf))).toEqual([10, 15, 10, 10]);
 });
 
+test('the message that an exit needs a reason goes when it becomes an entry', async () => {
+  const { owner } = await aShop();
+  const page = await visit('/stock-movements', { person: owner });
+  await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
+  const direction = page.getByLabel('Tipo de Movimiento *');
+  const refusal = page.getByText('La descripción es obligatoria para una salida. Ej: por daño.');
+  await direction.selectOption('SALIDA');
+  await page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();
+  await refusal.waitFor();
+  await direction.selectOption('ENTRADA');
+  await refusal.waitFor({ state: 'detached' });
+});
+
 test('in English, too, the owner is asked what 1,500 and 1.000 mean', async () => {
   const { owner } = await aShop({ products: [{ name: 'Arroz', stock: 40 }] });
   const page = await visit('/reserved_quantity', {

@@ -89,6 +89,8 @@ export function StockMovementModal({ prefillData, onClose }: StockMovementModalP
         {...fieldsOf(form)('description', {
           validate: text => !isOut || text.trim() !== '' || t('modals.stockMovement.reasonRequired'),
         })}
+        // The message of a refused exit does not apply to an entry.
+        {...(!isOut && { error: undefined })}
       />
     </FormDialog>
   );

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { isSettlementNote } from '../../../shared/settlementNotes.ts';
 import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatShopTime } from '../../shell/values/times.ts';
@@ -17,13 +18,18 @@ export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
   const money = useMoney();
   const writeDate = useDate();
   const dayOf = (time: string) => `${formatShopTime(time, 'weekday', language)} ${writeDate(time)}`;
+  // The history also contains sales that were never owed.
+  const isDebt = sale.balance > 0 || sale.payments.some(({ notes }) => isSettlementNote(notes));
   return (
     <>
       <strong>{sale.invoice_number}</strong> {children}
       <p className="note">{facts.filter(Boolean).join(' · ')}</p>
       {sale.payments.map(({ sale_payment_id, amount, received_at }) => (
         <p key={sale_payment_id} className="note">
-          {t('creditAccounts.paid', { amount: money(amount), day: dayOf(received_at) })}
+          {t(isDebt ? 'creditAccounts.paid' : 'creditAccounts.paidAtCounter', {
+            amount: money(amount),
+            day: dayOf(received_at),
+          })}
         </p>
       ))}
     </>

@@ -1,6 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatUngrouped } from '../frame/formatNumber.ts';
+import { formatNumber, formatUngrouped } from '../frame/formatNumber.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { formatDecimal, formatInteger } from './numbers.ts';
 import { ProductCell, productAnalysisProps } from './ProductCell.tsx';
@@ -62,7 +62,9 @@ export default function DemandForecastingScreen() {
           title: 'reorderQty',
           place: 'figure',
           isAmount: true,
-          cell: row => formatInteger(row.recommended_reorder_quantity),
+          // Not rounded: of a measured product, less than one unit may be missing.
+          cell: ({ recommended_reorder_quantity: quantity }) =>
+            quantity === null ? '-' : formatNumber(quantity),
         },
         {
           title: 'reorderPoint',

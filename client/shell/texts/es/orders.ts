@@ -213,6 +213,7 @@ export const creditAccounts = {
   rest: 'Saldo',
   restOf: 'Saldo {{amount}}',
   paid: 'Abonado {{amount}} el {{day}}',
+  paidAtCounter: 'Pagado {{amount}} el {{day}}',
   pay: 'Abonar',
   allPaid: 'Este cliente no debe nada.',
   historyTitle: 'Historico de fiados',
