@@ -14,6 +14,9 @@ const LOOPBACK_ADDRESSES = ['127.0.0.1', '::1'];
 const DURATION =
   /^\d*\.?\d+ *(seconds?|secs?|s|minutes?|mins?|m|hours?|hrs?|h|days?|d|weeks?|w|years?|yrs?|y)$/i;
 
+/** Modifiers of SQLite's `datetime` that change the time zone. */
+const TIME_MODIFIER = /^([+-]?\d+(\.\d+)? +(hour|minute)s?|[+-]\d\d:\d\d|localtime)$/i;
+
 export type RunMode = keyof typeof DATABASE_NAMES;
 
 /** Every setting of the server, read from the environment at each use. An empty variable counts as unset. */
@@ -214,8 +217,11 @@ export const settings = {
   get businessTimeZone() {
     return text('LUMIDORA_BUSINESS_TIME_ZONE') ?? text('LUMIDORA_TIME_ZONE') ?? 'America/Bogota';
   },
+  /** Validated, because it becomes part of SQL statements. */
   get sqliteTimeModifier() {
-    return text('LUMIDORA_SQLITE_TIME_MODIFIER') ?? '-5 hours';
+    const modifier = text('LUMIDORA_SQLITE_TIME_MODIFIER') ?? '-5 hours';
+    if (TIME_MODIFIER.test(modifier)) return modifier;
+    throw new Error(`LUMIDORA_SQLITE_TIME_MODIFIER must read like "-5 hours", not "${modifier}"`);
   },
 
   /** Cache of the analysis results; `ttl` is in days. */
@@ -229,7 +235,15 @@ export const settings = {
 
 /** Validates required settings at startup. The error names the setting or its invalid value. */
 export function requireSettings() {
-  const names = ['runMode', 'port', 'jwtSecret', 'jwtExpiresIn', 'trustedProxies', 'database'] as const;
+  const names = [
+    'runMode',
+    'port',
+    'jwtSecret',
+    'jwtExpiresIn',
+    'trustedProxies',
+    'database',
+    'sqliteTimeModifier',
+  ] as const;
   for (const name of names) settings[name];
   // Node.js on some phones has no `Intl`.
   if (typeof Intl !== 'undefined') Intl.DateTimeFormat('en', { timeZone: settings.businessTimeZone });

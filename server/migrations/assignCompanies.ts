@@ -15,14 +15,20 @@ async function fillCompany(table: 'logs' | 'files', userColumn: string) {
   );
 }
 
-/** A role belongs to the company of its users if they all belong to one. */
+/**
+ * A role belongs to the company of its users if they all belong to one. Roles with the same name stay shared, because
+ * names are unique within a company; `separateRoles` merges them.
+ */
 async function fillRoleCompanies() {
+  const repeated = await db.select<{ name: string }>(
+    'SELECT name FROM roles GROUP BY name HAVING COUNT(*) > 1',
+  );
   await db.run(
     `UPDATE roles SET company_id = (
        SELECT CASE WHEN MIN(users.company_id) = MAX(users.company_id) THEN MIN(users.company_id) END
        FROM user_roles INNER JOIN users ON users.user_id = user_roles.user_id
        WHERE user_roles.role_id = roles.role_id)
      WHERE name NOT IN (?)`,
-    [DEFAULT_ROLES.map(({ name }) => name)],
+    [[...DEFAULT_ROLES, ...repeated].map(({ name }) => name)],
   );
 }

@@ -10,8 +10,8 @@ import { recreateDeletedRecords } from './recreateDeletedRecords.ts';
 import { resetUnconfirmedInvoices } from './resetUnconfirmedInvoices.ts';
 
 /**
- * Changes records that earlier versions have stored. Runs at every start, so it must be idempotent. `added` contains
- * the columns ("table.column") that this start has added.
+ * Changes records that earlier versions have stored. Runs at every start, so it must not replace what users have
+ * entered since the first one. `added` contains the columns ("table.column") that this start has added.
  */
 type Migration = (added: ReadonlySet<string>) => Promise<void>;
 

@@ -79,14 +79,14 @@ export function businessInstant(value: Time): string {
 }
 
 export function currentTimestampSql({ dialect }: { dialect: Dialect['name'] }): string {
-  return dialect === 'sqlite' ? `datetime('now', ${timeModifierSql()})` : 'NOW()';
+  return dialect === 'sqlite' ? `datetime('now', '${settings.sqliteTimeModifier}')` : 'NOW()';
 }
 
 /** SQL expression for a stored time of any format as business time. MySQL stores business times only. */
 export function businessDateTimeSql(column: string, dialect: Dialect['name']): string {
   if (dialect === 'mysql') return column;
   return `CASE WHEN ${column} GLOB '????-??-?? ??:??:??' THEN ${column}
-    WHEN ${column} GLOB '*:*[-+Z]*' THEN datetime(${column}, ${timeModifierSql()})
+    WHEN ${column} GLOB '*:*[-+Z]*' THEN datetime(${column}, '${settings.sqliteTimeModifier}')
     ELSE datetime(${column}) END`;
 }
 
@@ -98,11 +98,4 @@ export function businessPeriodSql(column: string, dialect: Dialect['name']): str
   const isInPeriodSql = `${businessDateTimeSql(column, dialect)} BETWEEN :from AND :to`;
   if (dialect === 'mysql') return isInPeriodSql;
   return `(${column} BETWEEN datetime(:from, '-2 days') AND datetime(:to, '+2 days') AND ${isInPeriodSql})`;
-}
-
-/** Validated, because the setting becomes part of SQL statements. */
-function timeModifierSql(): string {
-  const modifier = settings.sqliteTimeModifier;
-  if (/^([+-]?\d+(\.\d+)? +(hour|minute)s?|[+-]\d\d:\d\d|localtime)$/i.test(modifier)) return `'${modifier}'`;
-  throw new Error(`LUMIDORA_SQLITE_TIME_MODIFIER must read like "-5 hours", not "${modifier}"`);
 }

@@ -45,6 +45,11 @@ test.for([
   { problem: 'a lifetime without a unit', setting: 'JWT_EXPIRES_IN', environment: { JWT_EXPIRES_IN: '24' } },
   { problem: 'a Spanish lifetime', setting: 'JWT_EXPIRES_IN', environment: { JWT_EXPIRES_IN: '12 horas' } },
   { problem: 'an unknown zone', setting: 'Bogota', environment: { LUMIDORA_BUSINESS_TIME_ZONE: 'Bogota' } },
+  {
+    problem: 'an unreadable offset',
+    setting: 'LUMIDORA_SQLITE_TIME_MODIFIER',
+    environment: { LUMIDORA_SQLITE_TIME_MODIFIER: '5 horas' },
+  },
   { problem: 'no place for its file', setting: directory, environment: { DB_STORAGE: directory } },
 ])('with $problem the web entry ends with status 1 and names $setting', async ({ setting, environment }) => {
   const { status, output } = await runEntry('server/bin/www.ts', { ...sqlite, ...environment });

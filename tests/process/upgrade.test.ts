@@ -150,30 +150,78 @@ test('a file with double rows opens, the log names them, and nobody can add more
     INSERT INTO products (company_id, sku, name) VALUES
       (1, 'A-1', 'Arroz'), (1, 'B-2', 'Pan'), (1, 'A-1', 'Panela'), (1, NULL, 'Sal'), (1, NULL, 'Té'), (2, 'A-1', 'Maíz')`);
   old.close();
-  const start = async () => {
-    const server = await startServer({
-      DB_DIALECT: 'sqlite',
-      DB_STORAGE: file,
-      PORT: String(await freePort()),
-    });
-    await server.kill();
-    return server.output();
-  };
   const named =
     'Only one row may have {"company_id":1,"sku":"A-1"}, but several do: product_id 1, 3 of the table "products"';
-  expect(await start()).toContain(named);
-  expect(await start()).toContain(named);
+  expect(await startOnce()).toContain(named);
+  expect(await startOnce()).toContain(named);
 
   const database = new DatabaseSync(file);
   const add = () => database.exec("INSERT INTO products (company_id, sku, name) VALUES (1, 'A-1', 'Agua')");
   expect(add).toThrow('UNIQUE constraint failed: products.company_id, products.sku');
   database.exec("UPDATE products SET sku = 'C-3' WHERE product_id = 3");
   database.close();
-  expect(await start()).not.toContain('Only one row');
+  expect(await startOnce()).not.toContain('Only one row');
   expect(read("SELECT sql FROM sqlite_schema WHERE name = 'ux_products_company_id_sku'")).toEqual([
     { sql: 'CREATE UNIQUE INDEX `ux_products_company_id_sku` ON `products` (`company_id`, `sku`)' },
   ]);
 });
+
+/** Without unique keys. Company 1 uses both roles named baker, and each company one of those named driver. */
+const REPEATED_ROLES = `
+  CREATE TABLE companies (company_id INTEGER PRIMARY KEY, name VARCHAR(255));
+  CREATE TABLE users (user_id INTEGER PRIMARY KEY, username VARCHAR(50), password_hash VARCHAR(255), company_id INTEGER);
+  CREATE TABLE roles (role_id INTEGER PRIMARY KEY, name VARCHAR(50), description VARCHAR(255));
+  CREATE TABLE user_roles (user_role_id INTEGER PRIMARY KEY, user_id INTEGER, role_id INTEGER, location_id INTEGER);
+  CREATE TABLE permissions (permission_id INTEGER PRIMARY KEY, name VARCHAR(120), created_at DATETIME, updated_at DATETIME);
+  CREATE TABLE role_permissions (role_permission_id INTEGER PRIMARY KEY, role_id INTEGER, permission_id INTEGER,
+    created_at DATETIME DEFAULT '2024-01-01', updated_at DATETIME DEFAULT '2024-01-01');
+  INSERT INTO companies VALUES (1, 'First'), (2, 'Second');
+  INSERT INTO users VALUES (1, 'ana', 'x', 1), (2, 'eva', 'x', 1), (3, 'leo', 'x', 2);
+  INSERT INTO roles (role_id, name) VALUES (1, 'baker'), (2, 'baker'), (3, 'driver'), (4, 'driver');
+  INSERT INTO user_roles (user_id, role_id) VALUES (1, 1), (2, 2), (2, 3), (3, 4);
+  INSERT INTO permissions (permission_id, name) VALUES (1, 'products.read'), (2, 'clients.read'), (3, 'clients.read');
+  INSERT INTO role_permissions (role_id, permission_id) VALUES (1, 1), (1, 1), (2, 1), (2, 2), (3, 1), (4, 3), (4, 3);`;
+
+test('a file with double roles and permissions opens, and a role allows what those of its name did together', async () => {
+  const old = new DatabaseSync(file);
+  old.exec(REPEATED_ROLES);
+  old.close();
+  for (const _start of ['first', 'second']) {
+    await startOnce();
+    expect(
+      read(`SELECT company_id, roles.name, GROUP_CONCAT(DISTINCT permissions.name ORDER BY permissions.name) AS allowed
+        FROM roles JOIN role_permissions USING (role_id) JOIN permissions USING (permission_id)
+        WHERE roles.name IN ('baker', 'driver') AND company_id IS NOT NULL GROUP BY company_id, roles.role_id
+        ORDER BY company_id, roles.name`),
+    ).toEqual(
+      [1, 2].flatMap(company_id =>
+        ['baker', 'driver'].map(name => ({ company_id, name, allowed: 'clients.read,products.read' })),
+      ),
+    );
+    // The company's own roles stand for those that the users have.
+    expect(
+      read(`SELECT user_id, own.name FROM user_roles JOIN users USING (user_id)
+        JOIN roles AS own ON own.company_id = users.company_id AND own.stands_for = user_roles.role_id
+        ORDER BY user_role_id`),
+    ).toEqual([
+      { user_id: 1, name: 'baker' },
+      { user_id: 2, name: 'baker' },
+      { user_id: 2, name: 'driver' },
+      { user_id: 3, name: 'driver' },
+    ]);
+  }
+});
+
+/** Starts a server on the file, ends it, and returns its output. */
+async function startOnce() {
+  const server = await startServer({
+    DB_DIALECT: 'sqlite',
+    DB_STORAGE: file,
+    PORT: String(await freePort()),
+  });
+  await server.kill();
+  return server.output();
+}
 
 function read(sql: string) {
   const database = new DatabaseSync(file);
