@@ -3,7 +3,7 @@ import { domainEventBus } from './domainEventBus.ts';
 
 let isBootstrapped = false;
 
-/** Subscribes the connector hooks to sale events, once per process. */
+/** Subscribes the connector hooks to sale events, which the server does not emit yet. Runs once per process. */
 export function bootstrapObservers() {
   if (isBootstrapped) return;
   isBootstrapped = true;

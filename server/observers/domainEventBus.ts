@@ -13,7 +13,7 @@ interface EmitOptions {
   rethrow?: boolean;
 }
 
-/** Event bus for domain events within this process. */
+/** Event bus for domain events within this process. The server itself does not emit any yet. */
 export class DomainEventBus extends EventEmitter<Events> {
   /** Runs the listeners one after another. An error stops the run. */
   async emitAsync(eventName: string, trace: TraceContext, payload: EventPayload): Promise<void> {

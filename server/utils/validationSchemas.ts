@@ -2,6 +2,8 @@ import { z } from 'zod';
 import { isEmail } from '../../shared/email.ts';
 import { ENUMS, VALIDATION } from './constants.ts';
 
+// Schemas of request bodies. The server itself does not use them: its models and services validate what they store.
+
 type NameIn<Key> = Key extends `${infer Name}_MAX_LENGTH` ? Name : never;
 /** Name of a text with length limits in `VALIDATION`. */
 type LimitedText = NameIn<keyof typeof VALIDATION>;

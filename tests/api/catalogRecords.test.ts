@@ -6,8 +6,10 @@ import { Client } from '../../server/model/catalog/client.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
+import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
+import { CatalogRecordService } from '../../server/services/catalog/catalogRecordService.ts';
 import { aSale, createSale } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
@@ -175,6 +177,20 @@ describe.each(KINDS)('$many', ({ one, many, dropdown = 'dropdown/all', more, ...
       [long]: 'x'.repeat(5000),
     });
   });
+});
+
+test('a search for "1" finds texts, and not all records that are active', async () => {
+  const service = new CatalogRecordService({
+    one: 'payment_method',
+    many: 'payment methods',
+    model: PaymentMethod,
+    fields: ['name', 'is_active'],
+    choiceFields: [],
+    nameMissing: '',
+  });
+  const { company_id } = (await anOwner()).user;
+  for (const name of ['Caja 1', 'Caja 2']) await PaymentMethod.create({ company_id, name, type: 'CASH' });
+  expect((await service.list(company_id, { search: '1' })).data).toMatchObject([{ name: 'Caja 1' }]);
 });
 
 test('the list of locations tells its pages in both forms', async () => {

@@ -80,12 +80,11 @@ function toPresentationFormValue(stored: Presentation): PresentationValues {
   const { presentationUnit: unit } = stored;
   const step = stored.quantity_step ?? unit?.quantity_step;
   return {
-    ...pickFormValues(stored, EMPTY),
+    ...pickFormValues({ ...stored, hasOwnPrice: true }, EMPTY),
     key: stored.presentation_id,
     presentation_unit_id: String(stored.presentation_unit_id ?? ''),
     equivalence_units: writeQuantity(stored.equivalence_units),
     sale_price: writeAmount(stored.sale_price),
-    hasOwnPrice: true,
     allows_decimal_quantity: stored.allows_decimal_quantity ?? unit?.allows_decimals ?? null,
     quantity_step: step ? writeQuantity(step) : '',
   };

@@ -1,7 +1,10 @@
 type Fields = Record<string, unknown>;
 
 /** Picks the values of a form's fields from a record. Missing values are as in a new record. */
-export const pickFormValues = <Values extends object>(row: object, empty: Values) =>
+export const pickFormValues = <Values extends object>(
+  row: { [Field in keyof Values]: unknown },
+  empty: Values,
+) =>
   Object.fromEntries(
     Object.entries(empty).map(([name, nothing]) => [name, (row as Fields)[name] ?? nothing]),
   ) as Values;

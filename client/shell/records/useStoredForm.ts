@@ -41,7 +41,7 @@ export function useStoredForm<Stored, Values extends FieldValues>(
   options: StoredFormOptions<Stored, Values>,
 ) {
   const { stored, empty, bodyOf, groups, isNew, isWhole } = options;
-  const { valuesOf = (stored: Stored) => pickFormValues(stored as object, empty) } = options;
+  const { valuesOf = (stored: Stored) => pickFormValues(stored as Stored & Values, empty) } = options;
   const { t } = useTexts();
   const form = useForm<Values>({ defaultValues: empty as DefaultValues<Values> });
   const base = useRef(empty);

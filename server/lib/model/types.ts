@@ -1,6 +1,6 @@
 import type { Column } from './column.ts';
 import type { Comparison } from './conditions.ts';
-import type { Model } from './model.ts';
+import type { AnyModel, Model } from './model.ts';
 import type { ModelRecord } from './record.ts';
 import type { Relation, Relations } from './relations.ts';
 
@@ -113,3 +113,18 @@ export type Found<Row, New, Links extends Relations, Q> = Selected<Row, Q> &
 /** A model's record with all columns and no relations. */
 export type RecordOf<M> =
   M extends Model<infer Row, infer New, infer _Links> ? Row & ModelRecord<New> : never;
+
+/** Columns that no form contains. */
+type SystemColumn = 'company_id' | 'deleted_at' | 'created_at' | 'updated_at';
+
+/** Columns that can have a value in a new row. */
+type WritableColumn<M extends AnyModel> = keyof Parameters<M['create']>[0];
+
+/**
+ * The columns that a form sets: all but those in `Others`. With `satisfies`, the compiler reports a new column that is
+ * missing where a form is read.
+ */
+export type FormColumns<M extends AnyModel, Others extends WritableColumn<M> = never> = Record<
+  Exclude<WritableColumn<M>, SystemColumn | Others>,
+  unknown
+> & { [other: string]: unknown };

@@ -1,4 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
+import type { FormColumns } from '../../lib/model/types.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, normalizeCode, trimmedText } from '../../utils/input.ts';
@@ -38,7 +39,11 @@ export async function updateFund(companyId: number, fundId: unknown, form: JsonR
 function readFund({ name, description, is_active }: JsonRecord) {
   const given = trimmedText(name);
   if (!given) throw new HttpError(400, 'El nombre del fondo es obligatorio');
-  return { name: given, description: trimmedText(description) || null, is_active: readIsActive(is_active) };
+  return {
+    name: given,
+    description: trimmedText(description) || null,
+    is_active: readIsActive(is_active),
+  } satisfies FormColumns<typeof CashFund, 'code'>;
 }
 
 export const NO_FUND = 'Selecciona un fondo activo para el movimiento';

@@ -1,4 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
+import type { FormColumns } from '../../lib/model/types.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
@@ -67,7 +68,7 @@ async function readRules(companyId: number, form: JsonRecord) {
     default_fund_code: code,
     default_movement_type: readMovementType(form.default_movement_type) ?? null,
     is_active: readIsActive(form.is_active),
-  };
+  } satisfies FormColumns<typeof CashMovementCategory, 'code' | 'name'>;
 }
 
 export const NO_CATEGORY = 'Selecciona una categoría activa para el movimiento';

@@ -26,7 +26,7 @@ interface Kind {
   one: ActivitySubject;
   many: string;
   model: AnyModel;
-  /** Columns that requests can set and that are searched. */
+  /** Columns that requests can set. The texts among them are searched. */
   fields: readonly string[];
   /** Columns in lists for select fields. */
   choiceFields: readonly string[];
@@ -48,7 +48,8 @@ export class CatalogRecordService {
   }
 
   async list(companyId: number, { page, limit, search, sortBy, sortOrder }: ListQuery) {
-    const { model, fields: searched, formatPagination: tellPages } = this.kind;
+    const { model, fields, formatPagination: tellPages } = this.kind;
+    const searched = fields.filter(field => isText(model, field));
     const where = { company_id: requireCompanyId(companyId) };
     const wanted = { page, limit, search, sortBy, sortOrder };
     const list = await findListPage(model, wanted, { searched, where, include: WITH_COMPANY as object });
@@ -105,6 +106,9 @@ export class CatalogRecordService {
     return Object.fromEntries(given.map(field => [field, isNone(form[field]) ? null : form[field]]));
   }
 }
+
+const isText = ({ definition }: AnyModel, column: string) =>
+  ['text', 'longText'].includes(definition.columns[column]?.type.kind ?? '');
 
 /** Company 0, of users without a company, has no records. */
 function requireCompanyId(companyId: number): number {

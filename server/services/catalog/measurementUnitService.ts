@@ -1,5 +1,6 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
+import type { FormColumns } from '../../lib/model/types.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { Product } from '../../model/catalog/product.ts';
 import { type JsonRecord, readFlag, readKey, readNumber, readText, trimmedText } from '../../utils/input.ts';
@@ -102,7 +103,7 @@ function normalizePayload(form: JsonRecord) {
     is_base: readFlag(form.is_base, false),
     is_active: readFlag(form.is_active, true),
     sort_order: Math.trunc(readNumber(form.sort_order) ?? 1000),
-  };
+  } satisfies FormColumns<typeof MeasurementUnit>;
 }
 
 function requireLength(field: string, text: string, most: number) {

@@ -1,6 +1,6 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
+import type { FormColumns, RecordOf } from '../../lib/model/types.ts';
 import type { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { readNumber, readText } from '../../utils/input.ts';
 
@@ -45,7 +45,7 @@ export function readMovement(form: Record<string, unknown>) {
     description,
     lot_number: (isEntry && readText(form.lot_number)) || null,
     expiration_date: (isEntry && readText(form.expiration_date)) || null,
-  };
+  } satisfies FormColumns<typeof StockMovement, 'product_id' | 'location_id' | 'created_by'>;
 }
 
 function refuseFirst(faults: [isFaulty: boolean, message: string][]) {

@@ -1,6 +1,6 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
+import type { FormColumns, RecordOf } from '../../lib/model/types.ts';
 import type { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readFlag, readNumber, readText } from '../../utils/input.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
@@ -34,7 +34,7 @@ export function normalizePresentationPayload(form: PresentationForm) {
     is_active: readFlag(form.is_active, true, TRUE_PATTERN),
     allows_decimal_quantity: readFlag(form.allows_decimal_quantity, null, TRUE_PATTERN),
     quantity_step: quantity_step > 0 ? quantity_step : null,
-  };
+  } satisfies FormColumns<typeof ProductPresentation, 'product_id'>;
 }
 
 /**

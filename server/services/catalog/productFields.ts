@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
+import type { FormColumns, RecordOf } from '../../lib/model/types.ts';
 import { Category } from '../../model/catalog/category.ts';
 import type { Product } from '../../model/catalog/product.ts';
 import { findCompanyRecord, requireFound } from '../companyRecords.ts';
@@ -33,7 +33,7 @@ export async function readFields(companyId: number, form: ProductForm, stored?: 
     item_type: readItemType(form.item_type),
     ...(await readUnit(companyId, form, stored)),
     image: image === undefined || String(image).trim() ? image : null,
-  };
+  } satisfies FormColumns<typeof Product>;
 }
 
 export function readItemType(value: unknown): Row['item_type'] | undefined {
@@ -44,6 +44,8 @@ function requirePrice(kind: string, price: unknown) {
   if (Number(price) < 0) throw new HttpError(400, `${kind} price must be greater than or equal to 0`);
 }
 
+const UNCHANGED_UNIT = { inventory_unit_id: undefined, unit: undefined };
+
 /** Unit in the form. Services may have none, but goods always get one. */
 async function readUnit(
   companyId: number,
@@ -53,9 +55,9 @@ async function readUnit(
   const isService = (readItemType(item_type) ?? stored?.item_type) === 'service';
   if (isService && !inventory_unit_id && !unit) {
     const isChanged = [item_type, inventory_unit_id, unit].some(value => value !== undefined);
-    return isChanged ? { inventory_unit_id: null, unit: 'servicio' } : undefined;
+    return isChanged ? { inventory_unit_id: null, unit: 'servicio' } : UNCHANGED_UNIT;
   }
-  if (stored && inventory_unit_id === undefined && unit === undefined) return undefined;
+  if (stored && inventory_unit_id === undefined && unit === undefined) return UNCHANGED_UNIT;
   const { unit_id, symbol } = await resolveUnit(companyId, inventory_unit_id, unit);
   return { inventory_unit_id: unit_id, unit: symbol };
 }

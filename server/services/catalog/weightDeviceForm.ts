@@ -1,5 +1,10 @@
 import { HttpError } from '../../lib/errors.ts';
-import { DEVICE_TYPES, PARSER_MODES } from '../../model/catalog/weightDeviceConnection.ts';
+import type { FormColumns } from '../../lib/model/types.ts';
+import {
+  DEVICE_TYPES,
+  PARSER_MODES,
+  type WeightDeviceConnection,
+} from '../../model/catalog/weightDeviceConnection.ts';
 import { type JsonRecord, readFlag, readText } from '../../utils/input.ts';
 import { type DeviceConfig, deviceSettings } from './weightDevices.ts';
 import { readDecimalComma } from './weightParser.ts';
@@ -33,7 +38,7 @@ export function readForm(form: ConnectionForm) {
     parser_regex,
     is_active: readFlag(form.is_active, true),
     is_default: readFlag(form.is_default, false),
-  };
+  } satisfies FormColumns<typeof WeightDeviceConnection, 'last_value' | 'last_raw' | 'last_read_at'>;
 }
 
 function readEnumValue<Word extends string>(

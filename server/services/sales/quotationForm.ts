@@ -1,6 +1,7 @@
 import { roundMoney, totalsOf } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
+import type { FormColumns } from '../../lib/model/types.ts';
+import { QUOTATION_STATUSES, type Quotation } from '../../model/sales/quotation.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import { requireClient } from '../companyRecords.ts';
@@ -19,7 +20,10 @@ export async function readColumns(form: JsonRecord, companyId: number) {
     status: named('status', readStatus),
     notes: named('notes', text => text || null),
     terms: named('terms', text => text || null),
-  };
+  } satisfies FormColumns<
+    typeof Quotation,
+    keyof Amounts | 'total_amount' | 'quotation_number' | 'converted_sale_id' | 'created_by'
+  >;
 }
 
 /** Reads a status. Unknown values mean a draft. */
