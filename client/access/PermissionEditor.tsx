@@ -18,13 +18,16 @@ interface PermissionEditorProps {
   groups: readonly PermissionGroup[];
   /** The ids of the selected permissions. */
   chosen: readonly number[];
+  /** The ids of the permissions that the role has on the server. */
+  stored: readonly number[];
   /** True if the role allows everything, whatever is selected. */
   isFull: boolean;
   isCashier: boolean;
   onChoose: (chosen: number[]) => void;
 }
 
-export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }: PermissionEditorProps) {
+export function PermissionEditor(props: PermissionEditorProps) {
+  const { groups, chosen, stored, isFull, isCashier, onChoose } = props;
   const { t, wordFor } = useTexts();
   const [typed, type] = useState('');
   const found = filterPermissionGroups(groups, typed, wordFor);
@@ -66,6 +69,7 @@ export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }
               key={resource.resource}
               resource={resource}
               chosen={chosen}
+              stored={stored}
               isLocked={isFull}
               onChoose={(keys, isWanted) => onChoose(updateSelection(chosen, keys, isWanted))}
             />
@@ -99,30 +103,33 @@ function ChosenPermissions(props: { resources: readonly PermissionResource[]; ch
 interface ResourcePermissionsProps {
   resource: PermissionResource;
   chosen: readonly number[];
+  stored: readonly number[];
   isLocked: boolean;
   onChoose: (keys: number[], isWanted: boolean) => void;
 }
 
-function ResourcePermissions({ resource, chosen, isLocked, onChoose }: ResourcePermissionsProps) {
+function ResourcePermissions({ resource, chosen, stored, isLocked, onChoose }: ResourcePermissionsProps) {
   const { wordFor } = useTexts();
   const { hasPermission } = usePermissions();
   const label = wordFor(resource.label);
-  // Users can only grant permissions that they have themselves, but remove any from the role.
+  // Users can only add permissions that they have themselves or that the role has already, but remove any.
   const editable = resource.permissions.filter(
     ({ permission_id, action }) =>
-      permission_id && (chosen.includes(permission_id) || hasPermission(resource.resource, action)),
+      permission_id &&
+      ([...chosen, ...stored].includes(permission_id) || hasPermission(resource.resource, action)),
   );
   const keys = editable.flatMap(({ permission_id }) => permission_id ?? []);
   const count = keys.filter(key => chosen.includes(key)).length;
+  const total = permissionIdsOf([resource]).length;
   return (
     <fieldset disabled={isLocked}>
       <Checkbox
         label={label}
         note={wordFor(resource.description)}
-        checked={count > 0 && count === keys.length}
-        isMixed={count > 0 && count < keys.length}
+        checked={count > 0 && count === total}
+        isMixed={count > 0 && count < total}
         disabled={keys.length === 0}
-        onChange={event => onChoose(keys, event.target.checked)}
+        onChange={() => onChoose(keys, count < keys.length)}
       />
       <div>
         {resource.permissions.map(permission => {

@@ -17,7 +17,7 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
   const catalog = usePermissionCatalog();
   const { groups = [], fullAccessRoles = [] } = catalog.data ?? {};
   const hasFullAccess = (name: string) => fullAccessRoles.includes(name.trim().toLowerCase());
-  const { form, field, dialog, atLeast } = useRecordForm({
+  const { form, field, dialog, atLeast, stored } = useRecordForm({
     kind: 'role',
     path: '/roles',
     id,
@@ -53,6 +53,7 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
       <PermissionEditor
         groups={groups}
         chosen={isFull ? everything : permission_ids}
+        stored={stored?.permissions.map(({ permission_id }) => permission_id) ?? []}
         isFull={isFull}
         isCashier={name.trim().toLowerCase() === 'cashier'}
         onChoose={chosen => form.setValue('permission_ids', chosen)}

@@ -1,5 +1,6 @@
-import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
 import { db } from '../lib/database.ts';
+import { ResourceAccessGrant } from '../model/access/resourceAccessGrant.ts';
+import { getUserRoles } from '../services/access/roleService.ts';
 
 /** End of an activity log entry that contains the location of a user. It is null if the location was not changed. */
 const NAMED_LOCATION = '%"location_id":';
@@ -14,12 +15,6 @@ export async function decideGrantAccess(added: ReadonlySet<string>): Promise<voi
   await db.run(
     `UPDATE resource_access_grants AS chosen SET gives_access = 0
      WHERE EXISTS (
-       SELECT 1 FROM user_roles INNER JOIN roles ON roles.role_id = user_roles.role_id
-       LEFT JOIN role_permissions ON role_permissions.role_id = roles.role_id
-       LEFT JOIN permissions ON permissions.permission_id = role_permissions.permission_id
-       WHERE user_roles.user_id = chosen.user_id
-         AND (LOWER(roles.name) IN (:administrators) OR permissions.name = 'posTerminals.readAll')
-     ) OR EXISTS (
        SELECT 1 FROM pos_terminals AS terminals WHERE terminals.terminal_id = chosen.resource_id AND (
          terminals.location_id IN (SELECT location_id FROM user_roles WHERE user_id = chosen.user_id)
          OR (
@@ -30,6 +25,24 @@ export async function decideGrantAccess(added: ReadonlySet<string>): Promise<voi
            ORDER BY log_id DESC LIMIT 1
          ) LIKE CONCAT('${NAMED_LOCATION}', terminals.location_id, '}')
        ))`,
-    { administrators: FULL_ACCESS_ROLE_NAMES },
+  );
+  const holders = await db.select<{ user_id: number; company_id: number }>(
+    `SELECT DISTINCT users.user_id, users.company_id FROM users
+     INNER JOIN resource_access_grants AS chosen
+       ON chosen.user_id = users.user_id AND chosen.company_id = users.company_id
+     WHERE users.deleted_at IS NULL`,
+  );
+  for (const { user_id, company_id } of holders) {
+    if (await hasAccessToAllTerminals(user_id, company_id)) {
+      await ResourceAccessGrant.update({ gives_access: false }, { user_id });
+    }
+  }
+}
+
+/** Decides by the company's own roles, also for users who still have the shared ones of earlier versions. */
+async function hasAccessToAllTerminals(user_id: number, company_id: number) {
+  const roles = await getUserRoles(user_id, company_id);
+  return roles.some(
+    role => role.is_full_access || role.permissions.some(({ name }) => name === 'posTerminals.readAll'),
   );
 }

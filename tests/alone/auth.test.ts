@@ -185,6 +185,18 @@ test('a role that was taken away is gone at once, and a new one counts from the 
   expect((await (await signIn(email, password)).get('/api/users')).status).toBe(200);
 });
 
+test('people without any right to profiles read their own, with nothing that the sign-in does not tell', async () => {
+  const owner = await anOwner();
+  const made = await owner.post('/api/roles', { name: 'packer', permissions: ['products.read'] });
+  const { user, get, put } = await aColleague(owner, 'packer');
+  const permissions = ['products.read', 'clients.read'];
+  await owner.put(`/api/roles/${made.body.data.role_id}`, { permissions });
+  const changed = { ...user, permissions: { products: ['read'], clients: ['read'] } };
+  expect((await get('/api/auth/profile')).body.data).toEqual(changed);
+  expect((await put('/api/auth/profile', { full_name: 'Other' })).status).toBe(403);
+  expect((await get(`/api/users/${user.user_id}`)).status).toBe(403);
+});
+
 test('a token of an earlier version knows its roles by their names', async () => {
   const owner = await anOwner();
   const { role_ids, ...claims } = jwt.decode(owner.token) as jwt.JwtPayload;

@@ -106,6 +106,21 @@ test('without full access nobody changes a role of their own, or gives more than
   expect([more.status, more.body.message]).toEqual(lacking);
 });
 
+test('what a role has only by its name may stay, whoever edits it, and a new role gets nothing that way', async () => {
+  const owner = await anOwner();
+  const cashier = `/api/roles/${await roleId('cashier', owner)}`;
+  const defaults = namesOf((await owner.put(cashier, { permissions: [] })).body.data);
+  expect(defaults).toHaveLength(34);
+  await owner.post('/api/roles', { name: 'foreman', permissions: ['roles.create', 'roles.update'] });
+  const foreman = await aColleague(owner, 'foreman');
+  const more = await foreman.put(cashier, { permissions: [...defaults, 'users.delete'] });
+  expect([more.status, namesOf((await owner.get(cashier)).body.data)]).toEqual([403, defaults]);
+  const fewer = await foreman.put(cashier, { permissions: defaults.slice(1) });
+  expect([fewer.status, namesOf(fewer.body.data)]).toEqual([200, defaults.slice(1)]);
+  await owner.delete(cashier);
+  expect((await foreman.post('/api/roles', { name: 'cashier' })).status).toBe(403);
+});
+
 test('whoever may not change a colleague takes no rights out of her role', async () => {
   const permissions = ['roles.read', 'roles.update', 'clients.read', 'products.read'];
   await owner.post('/api/roles', { name: 'organiser', permissions });

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { decideGrantAccess } from '../../server/migrations/decideGrantAccess.ts';
 import { ResourceAccessGrant } from '../../server/model/access/resourceAccessGrant.ts';
-import { aColleague, type Person } from '../support/server.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
+import { aColleague, type Person, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 const ACCESS = '/api/pos-cash/terminals';
@@ -224,6 +226,30 @@ test('grants of earlier versions open a terminal only to those to whom it was op
   await decideGrantAccess(new Set(['resource_access_grants.gives_access']));
   await move(staying, elsewhere);
   expect(await Promise.all([moved, staying, invited].map(reaches))).toEqual([false, false, true]);
+});
+
+test.each([
+  { role: 'a role of the company that no longer opens all terminals', isOwn: true },
+  { role: 'a shared role that opens all terminals', isOwn: false },
+])('grants of earlier versions are decided by $role', async ({ isOwn }) => {
+  const { owner, elsewhere, choose, reaches } = await aShopWithTwoPlaces();
+  const name = isOwn ? 'gerente' : 'jefe';
+  const permissions = ['posTerminals.read', 'posTerminals.readAll'];
+  const shared = (await stranger.owner.post('/api/roles', { name, permissions })).body.data;
+  const own = (await owner.post('/api/roles', { name, permissions })).body.data;
+  if (isOwn) await owner.put(`/api/roles/${own.role_id}`, { permissions: ['posTerminals.read'] });
+  const manager = await aColleague(owner, name, { location_id: elsewhere });
+  const { user_id } = manager.user;
+  await choose(manager, ACCESS, 'session.open', isOwn);
+  // State after an update from a version in which companies shared their roles.
+  await UserRole.update({ role_id: shared.role_id }, { user_id });
+  if (isOwn) await Role.update({ stands_for: shared.role_id }, { role_id: own.role_id });
+  else await Role.destroy({ role_id: own.role_id });
+  await ResourceAccessGrant.update({ gives_access: true }, { user_id });
+
+  await decideGrantAccess(new Set(['resource_access_grants.gives_access']));
+  await owner.put(`/api/users/${user_id}`, { role: 'cashier' });
+  expect(await reaches(await signIn(manager.email, manager.password))).toBe(isOwn);
 });
 
 test('the boxes of the operational cash follow the roles until one is pressed, and then say what can be booked', async () => {

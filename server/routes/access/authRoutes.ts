@@ -12,7 +12,8 @@ export const authRoutes = Router()
   .post('/login-companies/:id/reactivate', AuthController.updateLoginCompanyState(true))
   .post('/recover-password', AuthController.recoverPassword)
   .post('/admin/password-reset', AuthController.adminResetPassword)
-  .get('/profile', authenticate, requireRole, can('profile', 'read'), shortRead, AuthController.getProfile)
+  // For all users, because the client learns changed permissions from it.
+  .get('/profile', authenticate, requireRole, shortRead, AuthController.getProfile)
   .put('/profile', authenticate, can('profile', 'update'), AuthController.updateProfile)
   .put('/change-password', authenticate, AuthController.changePassword)
   .post('/refresh', authenticate, AuthController.refreshToken);

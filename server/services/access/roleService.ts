@@ -90,7 +90,7 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
   }
   const wanted = chosen ?? (isRenamed && before.map(({ name }) => name));
   await role.save({ name: newName, description }).catch(rethrowAsHttpError);
-  if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
+  if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor, before);
   const changed = await getRole(role.role_id, companyId);
   if (isOfSuperior && permissionsExcept(before, changed.permissions).length > 0) {
     throw new HttpError(403, 'Only somebody with the same rights can take rights from these people');
@@ -158,10 +158,10 @@ export async function getUserRoles(userId: unknown, company_id: number) {
   const { user_id } = await requireColleague(userId, company_id);
   const links = await UserRole.findAll({
     where: { user_id },
-    include: { role: true },
+    include: { role: { include: WITH_PERMISSIONS } },
     order: { user_role_id: 'asc' },
   });
-  const held = links.flatMap(({ role }) => (role ? { ...role, permissions: [] } : []));
+  const held = links.flatMap(({ role }) => role ?? []);
   const where = { company_id, name: held.map(({ name }) => name) };
   const own = await Role.findAll({ where, include: WITH_PERMISSIONS });
   const ownByName = new Map(own.map(role => [role.name, role]));
@@ -198,12 +198,16 @@ function extractPermissionPayload({ permission_ids, permissions }: RoleForm): un
   return [permission_ids ?? permissions ?? []].flat();
 }
 
-/** Replaces the permissions of a role. A role with full access always gets all. */
+/**
+ * Replaces the permissions of a role. A role with full access always gets all. Editors can only add permissions that
+ * they have themselves, but those that the role had before may stay.
+ */
 async function replaceRolePermissions(
   roleId: number,
   companyId: number,
   keysAndNames: readonly unknown[],
   editor: RequestUser,
+  before: RoleRow['permissions'] = [],
 ) {
   const { name, permissions } = await requireRole(roleId, companyId);
   const keys = keysAndNames.flatMap(value => readKey(value) ?? []);
@@ -213,7 +217,7 @@ async function replaceRolePermissions(
     : await Permission.findAll({ where: { or: [{ permission_id: keys }, { name: names }] } });
   const removed = permissionsExcept(permissions, wanted).map(({ permission_id }) => permission_id);
   const added = permissionsExcept(wanted, permissions);
-  await requireMayGivePermissions(editor, added);
+  await requireMayGivePermissions(editor, permissionsExcept(added, before));
   if (removed.length > 0) await RolePermission.destroy({ role_id: roleId, permission_id: removed });
   await RolePermission.createMany(added.map(({ permission_id }) => ({ role_id: roleId, permission_id })));
 }

@@ -121,6 +121,40 @@ test('a role that had full access keeps everything under another name', async ()
   await page.getByText('vuelven cada vez que arranca el servidor').waitFor();
 });
 
+test('a right that was unticked by mistake can be ticked again until the role is saved, also by those who lack it', async () => {
+  const permissions = ['read', 'create', 'update', 'delete'].map(action => `posOrders.${action}`);
+  await owner.post('/api/roles', { name: 'vendedora', permissions });
+  await owner.post('/api/roles', { name: 'jefa', permissions: ['roles.read', 'roles.update'] });
+  const page = await visit('/roles', { person: await aColleague(owner, 'jefa') });
+  const edit = async () => {
+    await page.getByLabel('Buscar roles...').fill('vendedora');
+    await pressAt(page, 'vendedora', 'Editar');
+  };
+  const sell = page.getByLabel('Ventas · Crear');
+  const resource = page.getByRole('checkbox', { name: /^Ventas(?! ·)/ });
+  const isMixed = () => resource.evaluate((box: HTMLInputElement) => box.indeterminate);
+  await edit();
+  await sell.uncheck();
+  expect(await isMixed()).toBe(true);
+  await sell.check();
+  expect([await isMixed(), await resource.isChecked()]).toEqual([false, true]);
+  await resource.uncheck();
+  await resource.check();
+  await page.getByLabel('Ventas · Eliminar').uncheck();
+  await save(page, 'Actualizar Rol');
+  expect(await permissionsOf(owner, 'vendedora')).toEqual([
+    'posOrders.create',
+    'posOrders.read',
+    'posOrders.update',
+  ]);
+
+  await edit();
+  expect(await page.getByLabel('Ventas · Eliminar').isDisabled()).toBe(true);
+  expect([await isMixed(), await resource.isChecked()]).toEqual([true, false]);
+  await resource.click();
+  expect([await isMixed(), await sell.isChecked()]).toEqual([false, false]);
+});
+
 test('a new name greets at once, and a list that cannot be read is not called empty', async () => {
   const page = await visit('/profile', { person: owner });
   await press(page, 'Editar Perfil');

@@ -16,6 +16,25 @@ test('whoever registers a company signs in to that one, whatever the device chos
   await page.waitForURL('**/dashboard');
 });
 
+test('a registration names the field that the server would refuse, and keeps the passwords', async () => {
+  const { email } = await anOwner();
+  const page = await visit('/register');
+  await fill(page, 'Nombre Completo', 'Rosa Díaz');
+  for (const [username, said] of [
+    ['ro ', 'El nombre de usuario debe tener al menos 3 caracteres'],
+    ['r'.repeat(51), 'Debe contener como máximo 50 caracteres'],
+  ] as const) {
+    await fill(page, 'Nombre de Usuario', username);
+    await press(page, 'Siguiente');
+    await page.getByText(said).waitFor();
+  }
+  await fillRegistration(page, 'Tienda Sol', email);
+  await page.getByRole('main').getByText('Ya existe un usuario con este correo').waitFor();
+  await fill(page, 'Correo Electrónico', 'sol@tienda.example');
+  await press(page, 'Crear Cuenta');
+  await page.getByText('Inicia sesión en tu cuenta de Tienda Sol').waitFor();
+});
+
 test('a registration whose answers are lost makes one shop, and the next press leads into it', async () => {
   const page = await visit('/register');
   const lose = async (path: string, isHeard: boolean) =>
@@ -179,16 +198,19 @@ test('whoever works stays signed in, and other windows go on where they were', a
   expect(await other.getByRole('textbox').inputValue()).toBe('Rosa Díaz');
 });
 
-test('at a counter that nobody leaves, the session goes on, also without a right to the own profile', async () => {
+test('at a counter that nobody leaves, the session goes on and the menu follows the role', async () => {
   const owner = await anOwner();
-  await owner.post('/api/roles', { name: 'counter', permissions: ['products.read'] });
+  const made = await owner.post('/api/roles', { name: 'counter', permissions: ['products.read'] });
   const page = await visit('/products', { person: await aColleague(owner, 'counter') });
   await page.clock.install();
   await page.reload();
   await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
+  const permissions = ['products.read', 'clients.read'];
+  await owner.put(`/api/roles/${made.body.data.role_id}`, { permissions });
   const refreshed = page.waitForResponse('**/api/auth/refresh');
   await page.clock.fastForward('13:00:00');
   expect((await refreshed).status()).toBe(200);
+  await page.getByRole('link', { name: 'Clientes' }).waitFor();
 });
 
 test('whoever signs in and goes back leaves, and a dialog that does not arrive takes nothing along', async () => {
