@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { ArrowLeft, Mail, MonitorDown } from 'lucide-react';
 import { useForm } from 'react-hook-form';
-import { Link } from 'react-router';
+import { Link, useNavigate } from 'react-router';
 import { isRecipient } from '../../shared/email.ts';
 import { toastService } from '../shell/notifications.ts';
 import { requestPublicly } from '../shell/session/api.ts';
@@ -16,8 +16,9 @@ import { PublicLayout } from './PublicLayout.tsx';
 /** Request form for the desktop app. The download link is only sent by e-mail. */
 export default function DownloadScreen() {
   const { t } = useTexts();
+  const navigate = useNavigate();
   return (
-    <PublicLayout isWide>
+    <PublicLayout isWide onLogoPress={() => navigate('/')}>
       <div>
         <Link className="button quiet" to="/">
           <ArrowLeft aria-hidden />

@@ -39,12 +39,24 @@ const INPUT_TYPES: Record<Field, [type: string, autoComplete: string]> = {
 
 const NO_MATCH: TextKey = 'validation.passwordsDoNotMatch';
 
+/** Refusal of the server, which is shown at the field. */
+const EMAIL_TAKEN = 'User with this email already exists';
+
+const maxLengthOf = (name: Field) => (name === 'username' ? 50 : 255);
+
 /** Rules with text keys as messages, so that a visible message follows a change of the language. */
 const { required, email, atLeast } = rulesOf(key => key);
+/** The same limits as on the server, which removes surrounding blanks first. */
+const nameRules = (name: 'fullName' | 'username' | 'companyName', minLength: number) => ({
+  ...required,
+  ...atLeast(minLength, `validation.${name}MinLength`),
+  maxLength: { value: maxLengthOf(name), message: 'validation.maxLength' },
+  setValueAs: (text: string) => text.trim(),
+});
 const RULES: Record<Field, RegisterOptions<typeof EMPTY>> = {
-  fullName: { ...required, ...atLeast(2, 'validation.fullNameMinLength') },
-  username: { ...required, ...atLeast(3, 'validation.usernameMinLength') },
-  companyName: { ...required, ...atLeast(2, 'validation.companyNameMinLength') },
+  fullName: nameRules('fullName', 2),
+  username: nameRules('username', 3),
+  companyName: nameRules('companyName', 2),
   email: { ...required, ...email },
   password: { ...required, ...atLeast(6, 'validation.passwordMinLength') },
   confirmPassword: { validate: (text, { password }) => text === password || NO_MATCH },
@@ -82,7 +94,7 @@ async function register(body: Registration): Promise<SignedInUser> {
 
 /** Registration in three steps: the first user, the company, and the credentials of that user. */
 export default function RegisterScreen() {
-  const { t } = useTexts();
+  const { t, explain } = useTexts();
   const navigate = useNavigate();
   const [index, setIndex] = useState(0);
   const form = useForm({ defaultValues: EMPTY });
@@ -100,11 +112,11 @@ export default function RegisterScreen() {
       setTimeout(() => navigate('/login', { state: { company } }), NOTIFICATION_READING_MS);
     },
     onError: error => {
-      // The company may have been created. The passwords stay, because the next attempt signs in with them.
-      if (hasNoResponse(error)) return toastService.error(t('common.error'), error.message);
-      toastService.error(t('auth.register.registerFailed'), error.message || t('common.unexpectedError'));
-      form.resetField('password');
-      form.resetField('confirmPassword');
+      // Without a response, the company may have been created.
+      const title = hasNoResponse(error) ? 'common.error' : 'auth.register.registerFailed';
+      toastService.error(t(title), error.message || t('common.unexpectedError'));
+      if (error.message !== explain(EMAIL_TAKEN)) return;
+      form.setError('email', { message: EMAIL_TAKEN }, { shouldFocus: true });
     },
   });
   const create = form.handleSubmit(({ fullName, companyName, username, email, password }) =>
@@ -191,7 +203,7 @@ function useDelayedSubmit(isLast: boolean) {
 }
 
 function StepField({ form, name }: { form: UseFormReturn<typeof EMPTY>; name: Field }) {
-  const { t } = useTexts();
+  const { t, explain } = useTexts();
   const [type, autoComplete] = INPUT_TYPES[name];
   const { error, ...input } = fieldsOf(form)(name, RULES[name]);
   return (
@@ -200,7 +212,8 @@ function StepField({ form, name }: { form: UseFormReturn<typeof EMPTY>; name: Fi
       placeholder={t(`auth.register.${name}Placeholder`)}
       type={type}
       autoComplete={autoComplete}
-      error={error && t(error as TextKey)}
+      // The message is a text key, or a refusal of the server.
+      error={error && explain(t(error as TextKey, { max: maxLengthOf(name) }))}
       {...input}
     />
   );

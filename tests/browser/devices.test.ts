@@ -84,8 +84,21 @@ function desktopShell() {
 test('the desktop shell gives each counter a window, and installs no update from an unsafe place', async () => {
   const { owner } = await anOpenShop();
   const page = await visit('/clients', { person: owner, shell: desktopShell });
-  const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Vender')]);
+  const { promise: isAnswered, resolve: answer } = Promise.withResolvers<void>();
+  await page.route('**/api/pos-terminals?limit=100*', async route => {
+    await isAnswered;
+    await route.continue();
+  });
+  const sell = page.getByRole('button', { name: 'Vender', exact: true });
+  const opening = page.waitForEvent('popup');
+  await sell.click();
+  // The list of terminals is on its way: the button says so, and a second press opens no second window.
+  expect(await sell.getAttribute('aria-busy')).toBe('true');
+  await sell.click({ force: true });
+  answer();
+  const counter = await opening;
   await counter.getByRole('button', { name: /Arroz/ }).waitFor();
+  expect(page.context().pages()).toHaveLength(2);
   // Browsers throttle a page behind another window.
   await counter.close();
   expect(new URL(page.url()).pathname).toBe('/clients');
@@ -113,13 +126,24 @@ test('the desktop shell gives each counter a window, and installs no update from
   await page.reload();
   await press(page, 'Descargar e instalar');
   await expect.poll(installed).toEqual([downloadUrl]);
-  await page.evaluate(() => {
-    const { shell } = window as unknown as { shell: Desktop };
-    const [downloadedBytes, totalBytes] = [5 * 1024 ** 2, 12 * 1024 ** 2];
-    shell.tellProgress({ progress: 42, downloadedBytes, totalBytes, message: '' });
-  });
+  const tell = (state: string, progress: number) =>
+    page.evaluate(
+      report => {
+        const { shell } = window as unknown as { shell: Desktop };
+        const [downloadedBytes, totalBytes] = [5 * 1024 ** 2, 12 * 1024 ** 2];
+        shell.tellProgress({ ...report, downloadedBytes, totalBytes, message: '' });
+      },
+      { state, progress },
+    );
+  await tell('downloading', 42);
   await page.getByText('Descargando actualizacion 42%').waitFor();
   await page.getByText('5.0 MB de 12 MB').waitFor();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Descargando 42%').waitFor();
+  await tell('downloaded', 100);
+  await button('Descarga completa').waitFor();
+  await tell('installing', 100);
+  await button('Abriendo actualizacion').waitFor();
 });
 
 /** Simulates a desktop window without a title bar, whose buttons the page has to show. */

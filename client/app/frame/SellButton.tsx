@@ -19,6 +19,7 @@ export function SellButton() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [isOpen, setOpen] = useState(false);
+  const [isRefreshing, setRefreshing] = useState(false);
   const { data: terminals = [], refetch } = useApiQuery<Terminal[]>(ACTIVE_TERMINALS_PATH);
   const open = (terminal: Terminal) => {
     const address = saleScreenAddress(terminal);
@@ -35,11 +36,14 @@ export function SellButton() {
   if (terminals.length < 2) {
     // Reads the list again: another terminal may have been created since, or the last request may have failed.
     const refreshAndChoose = async () => {
+      setRefreshing(true);
       const refreshed = terminals.length > 0 ? withTimeout(refetch(), '', REFRESH_TIMEOUT_MS) : refetch();
-      choose((await refreshed.catch(() => undefined))?.data ?? terminals);
+      const { data = terminals } = (await refreshed.catch(() => undefined)) ?? {};
+      setRefreshing(false);
+      choose(data);
     };
     return (
-      <Button {...button} onClick={refreshAndChoose}>
+      <Button {...button} isBusy={isRefreshing} onClick={refreshAndChoose}>
         {label}
       </Button>
     );

@@ -8,7 +8,7 @@ import { Options } from '../../shell/ui/Field.tsx';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { EventDetails } from './EventDetails.tsx';
-import { formatTraceDate, StatusBadge } from './eventDisplay.tsx';
+import { EntityIcon, formatTraceDate, StatusBadge } from './eventDisplay.tsx';
 import { matchesFilter, STATUSES, type TraceEvent } from './traceEvents.ts';
 
 /** List of events with filters, and the details of the selected one. */
@@ -39,9 +39,12 @@ export function EventTimeline({ query }: { query: QueryState<TraceEvent[]> }) {
     {
       title: t('domainEvents.entity'),
       cell: ({ entityType, entityId }) => (
-        <>
-          {entityType} {Number(entityId) !== 0 && <Badge>#{entityId}</Badge>}
-        </>
+        <span className="event-entity">
+          <EntityIcon entityType={entityType} />
+          <span>
+            {entityType} {Number(entityId) !== 0 && <Badge>#{entityId}</Badge>}
+          </span>
+        </span>
       ),
     },
     {

@@ -1,3 +1,4 @@
+import { Boxes, FileText, type LucideIcon, Package, ShoppingCart } from 'lucide-react';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatDeviceTime } from '../../shell/values/times.ts';
 import type { TraceEvent } from './traceEvents.ts';
@@ -7,6 +8,13 @@ const TONES = { success: 'good', error: 'bad', warning: 'warn', emitted: undefin
 export const StatusBadge = ({ status }: Pick<TraceEvent, 'status'>) => (
   <Badge tone={TONES[status]}>{status}</Badge>
 );
+
+const ICONS: Record<string, LucideIcon> = { sale: ShoppingCart, stock: Package, invoice: FileText };
+
+export function EntityIcon({ entityType }: Pick<TraceEvent, 'entityType'>) {
+  const Icon = ICONS[entityType] ?? Boxes;
+  return <Icon aria-hidden />;
+}
 
 /** Formatted JSON, for payloads and results. */
 export const JsonBlock = ({ title, value }: { title: string; value: unknown }) => (

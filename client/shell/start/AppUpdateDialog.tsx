@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
+import type { Translate } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
@@ -26,7 +27,7 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
     platform === 'android'
       ? (['appUpdate.open', 'appUpdate.opening'] as const)
       : (['appUpdate.install', 'appUpdate.preparing'] as const);
-  const underWay = progress ? 'appUpdate.downloading' : beginning;
+  const underWay = progress ? stepOf(progress, t) : t(beginning);
   return (
     <Dialog
       title={t(updateRequired ? 'appUpdate.required' : 'appUpdate.available')}
@@ -35,7 +36,7 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
         <>
           {!updateRequired && <Button onClick={onDismiss}>{t('appUpdate.later')}</Button>}
           <Button kind="primary" isBusy={update.isPending} onClick={() => update.mutate()}>
-            {t(update.isPending ? underWay : offer)}
+            {update.isPending ? underWay : t(offer)}
           </Button>
         </>
       }
@@ -51,6 +52,13 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
       </div>
     </Dialog>
   );
+}
+
+function stepOf({ state, progress, message }: UpdateProgress, t: Translate) {
+  if (state === 'downloading') return t('appUpdate.downloadingPercent', { progress });
+  if (state === 'downloaded') return t('appUpdate.downloaded');
+  if (state === 'installing') return t('appUpdate.opening');
+  return message || t('appUpdate.starting');
 }
 
 const MEGABYTE = 1024 ** 2;

@@ -37,6 +37,8 @@ export interface ServerDatabaseConfig {
 }
 
 export interface UpdateProgress {
+  /** Such as "downloading", "downloaded" or "installing". */
+  state: string;
   /** In per cent. */
   progress: number;
   downloadedBytes: number;

@@ -146,6 +146,17 @@ test('the events of a trace are found and read together', async () => {
   await page.getByRole('button', { name: /sale.create.started/ }).click();
   await page.getByText('"raw": "not JSON"').waitFor();
   expect(await page.getByRole('listitem').filter({ hasText: 'sale.commit.failed' }).count()).toBe(1);
+
+  await page.getByLabel('Estado').selectOption('all');
+  for (const [name, width] of [
+    ['sale.commit.failed', 1280],
+    ['sale.create.started', 390],
+  ] as const) {
+    await page.setViewportSize({ width, height: 800 });
+    const row = page.getByRole('row').filter({ hasText: name });
+    await row.click();
+    await row.getByRole('button', { pressed: true }).waitFor();
+  }
   expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 

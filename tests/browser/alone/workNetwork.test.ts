@@ -215,6 +215,8 @@ test('an installer that cannot be sent is not promised, and a web host speaks of
   const [request] = await Promise.all([page.waitForRequest(links), press(page, 'Solicitar enlace oficial')]);
   expect(request.postDataJSON()).toEqual({ email: 'rosa@tienda.example', platform: 'desktop' });
   await page.getByText('Solicitud enviada.').waitFor();
+  await press(page, 'Vantiro');
+  await page.waitForURL(({ pathname }) => pathname === '/');
 
   await page.goto('/work-network');
   await page.waitForURL('**/login');

@@ -299,6 +299,7 @@ export const serverMessages: Record<string, string> = {
     'Ya pediste varios correos de recuperación. Intenta de nuevo en 15 minutos.',
   'User with this email already exists': 'Ya existe un usuario con este correo',
   'Invalid email format': 'Correo electrónico inválido',
+  'Database validation error': 'Revisa los datos: hay un valor que no se puede guardar',
   'Invalid admin credentials': 'Credenciales de administrador incorrectas',
   'Only a company admin can change this company state':
     'Solo un administrador de la empresa puede cambiar su estado',
@@ -324,7 +325,10 @@ export const appUpdate = {
   minimum: 'Version minima compatible',
   channel: 'Canal',
   preparing: 'Preparando descarga',
+  starting: 'Preparando actualizacion',
   downloading: 'Descargando actualizacion',
+  downloadingPercent: 'Descargando {{progress}}%',
+  downloaded: 'Descarga completa',
   opening: 'Abriendo actualizacion',
   install: 'Descargar e instalar',
   open: 'Abrir actualizacion',

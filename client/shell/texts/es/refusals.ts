@@ -149,7 +149,6 @@ export const refusals: Record<string, string> = {
   'Validation failed: {{column}} must have between {{least}} and {{most}} characters':
     'Uno de los textos debe tener entre {{least}} y {{most}} caracteres',
   'Validation failed: {{reason}}': 'Revisa los datos: hay un valor que no se puede guardar',
-  'Database validation error': 'Revisa los datos: hay un valor que no se puede guardar',
   'Duplicate entry': 'Ya existe un registro igual',
   'No valid fields to update': 'No hay nada que cambiar',
   '{{what}} not found{{more}}': 'Ya no existe: quizás alguien lo eliminó',
