@@ -40,7 +40,7 @@ app.use(trimRequestData);
 app.use('/uploads', express.static(getUploadsDir(), { dotfiles: 'allow', setHeaders: forbidScripts }));
 // File names contain a content hash, so browsers can cache the files without revalidation.
 app.use('/assets', express.static(`${CLIENT}/assets`, { immutable: true, maxAge: '1y' }));
-app.use(express.static(CLIENT));
+app.use(/^(?!\/api\/)/, express.static(CLIENT));
 app.use(accessLog);
 
 app.get('/health', NetworkController.getHealth);

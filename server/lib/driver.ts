@@ -30,9 +30,15 @@ export interface TransactionOptions {
   isRepairable?: boolean;
 }
 
+/** What a request reads for. Tills do not wait for lists, and lists do not wait for reports. */
+export type ReadPurpose = 'till' | 'list' | 'report';
+
 /** Time and memory limits of one statement. */
 export interface ReadLimits {
+  purpose: ReadPurpose;
   seconds: number;
+  /** Ends the statement. */
+  signal?: AbortSignal | undefined;
   countBytes?: ByteCounter | undefined;
 }
 
@@ -40,6 +46,7 @@ export interface ReadLimits {
 export interface Reader {
   /** Number of statements that one request can read in parallel. */
   atOnce: number;
+  /** Settles when the statement has ended, also after a failure. */
   read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows>;
 }
 

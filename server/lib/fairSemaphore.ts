@@ -54,15 +54,17 @@ class Usage {
  * slots. A caller that waits too long, or has too many others waiting, is refused as busy.
  */
 export class FairSemaphore {
-  readonly #maxOfCaller: number;
   readonly #maxWaiting: number;
+  /** So many callers can hold a slot at the same time, because the last slots are only for callers without one. */
+  readonly #minHolders: number;
   readonly #usages = new Map<CallerName, Usage>();
   #free: number;
+  #holders = 0;
 
-  constructor(slots = 1, maxWaiting = Number.POSITIVE_INFINITY) {
+  constructor(slots = 1, maxWaiting = Number.POSITIVE_INFINITY, minHolders = 2) {
     this.#free = slots;
-    this.#maxOfCaller = Math.max(slots - 1, 1);
     this.#maxWaiting = maxWaiting;
+    this.#minHolders = Math.min(slots, minHolders);
   }
 
   /** Waits for a slot and returns the function that releases it. */
@@ -110,11 +112,14 @@ export class FairSemaphore {
   }
 
   #hasSlotFor({ slots }: Usage): boolean {
-    return this.#free > 0 && slots < this.#maxOfCaller;
+    const holders = this.#holders + (slots === 0 ? 1 : 0);
+    return this.#free > Math.max(this.#minHolders - holders, 0);
   }
 
   #hold(usage: Usage, change: 1 | -1) {
+    if (usage.slots === 0) this.#holders += 1;
     usage.hold(change);
+    if (usage.slots === 0) this.#holders -= 1;
     this.#free -= change;
   }
 

@@ -8,7 +8,7 @@ import {
 } from 'mysql2/promise';
 import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './driver.ts';
 import { isTransactionConflict } from './errors.ts';
-import { FairSemaphore } from './fairSemaphore.ts';
+import { FairSemaphore, runAsCaller } from './fairSemaphore.ts';
 import { mapError, throwDatabaseError } from './mysqlErrors.ts';
 import { retryConflicts } from './retry.ts';
 import { namesOf, streamMysqlRows } from './streamMysqlRows.ts';
@@ -26,8 +26,12 @@ const SESSION_SETTINGS = [
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
-/** Size of the connection pool; some hosts allow no more. Queued reads use at most six, so that sales find one. */
+/** Size of the connection pool; some hosts allow no more. */
 const MAX_CONNECTIONS = 10;
+/** Connections for queued reads. The others are left for sales. */
+const MAX_READ_CONNECTIONS = 6;
+/** Tills, lists and reports always find a connection each, and whoever needs more uses the idle ones. */
+const READ_PURPOSES = 3;
 
 /**
  * Prepared statements per connection. Each length of an IN list needs a statement of its own, and the server allows
@@ -39,16 +43,23 @@ const MAX_PREPARED_STATEMENTS = 400;
 export class MysqlDatabase implements Driver {
   readonly queuedReader: Reader = {
     atOnce: 1,
-    read: (sql, values, { seconds, countBytes }) => {
+    read: async (sql, values, { purpose, seconds, ...limits }) => {
       const limited = withTimeLimit(sql, seconds);
-      const read = () => retryConflicts(() => streamMysqlRows(this.#pool, limited, values, countBytes));
-      return this.#connections.run(read, Number.POSITIVE_INFINITY);
+      const read = () => retryConflicts(() => streamMysqlRows(this.#pool, limited, values, limits));
+      const release = await runAsCaller(purpose, () => this.#readConnections.acquire(limits.signal));
+      return this.#connections.run(read, limits.signal).finally(release);
     },
   };
   readonly #pool: Pool;
   readonly #autocommitSession: Session;
   /** Limits the wait for a connection, which the pool itself does not. */
   readonly #connections = new FairSemaphore(MAX_CONNECTIONS);
+  /** Its callers are purposes, not companies: those wait for each other in the `ReadQueue` already. */
+  readonly #readConnections = new FairSemaphore(
+    MAX_READ_CONNECTIONS,
+    Number.POSITIVE_INFINITY,
+    READ_PURPOSES,
+  );
 
   constructor(settings: PoolOptions) {
     this.#pool = openPool(settings);

@@ -1,4 +1,4 @@
-import { constants, setPriority } from 'node:os';
+import { constants, getPriority, setPriority } from 'node:os';
 import type { SqlValue } from './driver.ts';
 import type { DatabaseError } from './errors.ts';
 import { rowBytes } from './rowBytes.ts';
@@ -6,6 +6,9 @@ import { SqliteConnection } from './sqliteConnection.ts';
 
 /** A statement to run, `next` for its next rows, or `end` to close it early. */
 export type ReadRequest = { sql: string; values: SqlValue[] } | 'next' | 'end';
+
+/** Ids of all reading processes of the server. */
+export type Siblings = number[];
 
 export interface ReadResponse {
   names: string[];
@@ -21,24 +24,44 @@ const MAX_BYTES = 500_000;
 
 // Child process that reads an SQLite file through a read-only connection, with a lower priority than the server. It
 // ignores signals, because Ctrl+C reaches both processes and the server must end first: that ends this process, too.
-setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
+const { PRIORITY_BELOW_NORMAL } = constants.priority;
+// A server that was started with a lower priority passes it on, and only root may raise it.
+if (getPriority() < PRIORITY_BELOW_NORMAL) setPriority(PRIORITY_BELOW_NORMAL);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
 const connection = new SqliteConnection(String(process.argv[2]), { readOnly: true, timeout: 1000 });
 let names: string[] = [];
 let rows: Generator<SqlValue[], undefined> | undefined;
 
-process.on('message', (question: ReadRequest) => {
-  if (question !== 'next') rows?.return(undefined);
-  if (question !== 'end') process.send?.(answer(question));
+let siblings: Siblings = [];
+
+process.on('message', (message: ReadRequest | Siblings) => {
+  if (Array.isArray(message)) {
+    siblings = message.filter(pid => pid !== process.pid);
+    return;
+  }
+  if (message !== 'next') rows?.return(undefined);
+  if (message !== 'end') process.send?.(respond(message));
 });
+process.on('disconnect', endSiblings);
 process.send?.('ready');
 
-function answer(question: Exclude<ReadRequest, 'end'>): ReadResponse {
+/** After a crash of the server, processes in the middle of a statement would not notice it before the end. */
+function endSiblings() {
+  for (const pid of siblings) {
+    try {
+      process.kill(pid, 'SIGKILL');
+    } catch {
+      // It has ended already.
+    }
+  }
+}
+
+function respond(request: Exclude<ReadRequest, 'end'>): ReadResponse {
   try {
-    if (question === 'next') return { names, ...readNext() };
-    rows = connection.each(question.sql, question.values);
+    if (request === 'next') return { names, ...readNext() };
+    rows = connection.each(request.sql, request.values);
     const first = readNext();
-    names = connection.namesIn(question.sql);
+    names = connection.namesIn(request.sql);
     return { names, ...first };
   } catch (error) {
     // Sends plain fields, because an error loses its class between processes.

@@ -3,19 +3,37 @@ import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import type { Reader, ReadLimits, Rows, SqlValue } from './driver.ts';
 import { DatabaseError, TooSlowError } from './errors.ts';
-import type { ReadRequest, ReadResponse } from './readingProcess.ts';
+import type { ReadRequest, ReadResponse, Siblings } from './readingProcess.ts';
 
 const PROGRAM = fileURLToPath(new URL('./readingProcess.ts', import.meta.url));
 
+/** A process that takes longer to start hangs, for instance because the host allows no more threads. */
+const START_TIMEOUT_MS = 30_000;
+/** A statement that takes longer counts as slow. */
+const SLOW_STATEMENT_MS = 100;
+/** After a cancellation, a statement has so long to end by itself, which is cheaper than a new process. */
+const CANCEL_DELAY_MS = 100;
+/** After a load peak, surplus processes end when they have been idle for so long. */
+const MAX_IDLE_MS = 5000;
+
 /**
  * Pool of child processes that read an SQLite file without blocking the server. They are processes and not threads,
- * because only a process can be killed in the middle of a statement. They start on demand.
+ * because only a process can be killed in the middle of a statement.
+ *
+ * The pool has a few processes, and one more for each slow statement. Otherwise quick reads would wait for slow ones, or
+ * a rush of quick reads would start processes that are not needed: a start takes longer than most reads.
  */
 export class ReadingProcessPool implements Reader {
   /** A dashboard needs about ten statements, but the server needs processor cores, too. */
   readonly atOnce = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
+  /** Number of processes without slow statements. */
+  readonly #size = this.atOnce + 1;
   readonly #filename: string;
   readonly #processes = new Set<ReadingProcess>();
+  /** Idle processes with the timer that ends a surplus. The last one is taken first, so that a surplus stays idle. */
+  readonly #idle = new Map<ReadingProcess, NodeJS.Timeout>();
+  /** Reads that wait for a process, the oldest first. */
+  readonly #waiting = new Set<PromiseWithResolvers<ReadingProcess>>();
   #isClosed = false;
 
   constructor(filename: string) {
@@ -24,11 +42,17 @@ export class ReadingProcessPool implements Reader {
 
   async read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
     if (this.#isClosed) throw new DatabaseError('The database is closed');
+    const process = await this.#acquire(limits.signal);
+    const timer = setTimeout(() => {
+      process.isSlow = true;
+      this.#startMissing();
+    }, SLOW_STATEMENT_MS);
     try {
-      return await this.#acquireProcess().read(sql, values, limits);
+      return await process.read(sql, values, limits);
     } finally {
-      // After a load peak, keeps only as many idle processes as one request needs.
-      for (const process of this.#idleProcesses().slice(this.atOnce + 1)) process.end();
+      clearTimeout(timer);
+      process.isSlow = false;
+      this.#release(process);
     }
   }
 
@@ -38,34 +62,79 @@ export class ReadingProcessPool implements Reader {
     await Promise.all([...this.#processes].map(process => process.end()));
   }
 
-  /** Returns an idle process and keeps a spare one ready, because a start takes longer than most reads. */
-  #acquireProcess(): ReadingProcess {
-    const [idle = this.#start(), next] = this.#idleProcesses();
-    if (!next) this.#start();
-    return idle;
+  async #acquire(signal?: AbortSignal): Promise<ReadingProcess> {
+    this.#startMissing();
+    const read = Promise.withResolvers<ReadingProcess>();
+    this.#waiting.add(read);
+    const idle = [...this.#idle.keys()].at(-1);
+    if (idle) this.#release(idle);
+    const cancel = () => this.#waiting.delete(read) && read.reject(signal?.reason);
+    signal?.addEventListener('abort', cancel);
+    return read.promise.finally(() => signal?.removeEventListener('abort', cancel));
   }
 
-  #idleProcesses(): ReadingProcess[] {
-    return [...this.#processes].filter(process => process.isIdle);
+  #startMissing() {
+    const missing = this.#size - [...this.#processes].filter(({ isSlow }) => !isSlow).length;
+    if (missing <= 0) return;
+    for (let started = 0; started < missing; started += 1) {
+      const process: ReadingProcess = new ReadingProcess(this.#filename, {
+        onReady: () => this.#release(process),
+        onEnd: error => this.#remove(process, error),
+      });
+      this.#processes.add(process);
+    }
+    this.#sendSiblings();
   }
 
-  #start(): ReadingProcess {
-    const process = new ReadingProcess(this.#filename, () => this.#processes.delete(process));
-    this.#processes.add(process);
-    return process;
+  #sendSiblings() {
+    const pids = [...this.#processes].flatMap(({ pid }) => pid ?? []);
+    for (const process of this.#processes) process.send(pids);
   }
+
+  /** Gives the process to the read that has waited longest, or keeps it idle. */
+  #release(process: ReadingProcess) {
+    clearTimeout(this.#idle.get(process));
+    this.#idle.delete(process);
+    if (!this.#processes.has(process)) return;
+    const [read] = this.#waiting;
+    if (read) {
+      this.#waiting.delete(read);
+      read.resolve(process);
+    } else this.#idle.set(process, setTimeout(() => this.#endSurplus(process), MAX_IDLE_MS).unref());
+  }
+
+  #endSurplus(process: ReadingProcess) {
+    if (this.#idle.size <= this.#size) return;
+    this.#idle.delete(process);
+    process.end();
+  }
+
+  #remove(process: ReadingProcess, error: DatabaseError) {
+    this.#processes.delete(process);
+    this.#release(process);
+    this.#sendSiblings();
+    // As long as others are alive, one of them will take over the waiting reads.
+    if (this.#processes.size > 0) return;
+    for (const read of this.#waiting) read.reject(error);
+    this.#waiting.clear();
+  }
+}
+
+interface ProcessEvents {
+  onReady: () => void;
+  onEnd: (error: DatabaseError) => void;
 }
 
 /** Handle of one child process, which runs one statement at a time. */
 class ReadingProcess {
-  #isReading = false;
+  isSlow = false;
   readonly #process: ChildProcess;
   readonly #hasEnded: Promise<void>;
-  #answer = Promise.withResolvers<ReadResponse>();
-  /** Resolves with the first message. The start of the process does not count towards the time limit of a read. */
-  readonly #isReady = this.#answer.promise;
+  #response = Promise.withResolvers<ReadResponse>();
 
-  constructor(filename: string, onEnd: () => void) {
+  constructor(filename: string, { onReady, onEnd }: ProcessEvents) {
+    // Prevents an unhandled rejection if the process ends before its first read.
+    this.#response.promise.catch(() => {});
     this.#process = spawn(process.execPath, [PROGRAM, filename], {
       // Keeps the secrets of the server out of the process.
       env: {},
@@ -73,13 +142,19 @@ class ReadingProcess {
       serialization: 'advanced',
       windowsHide: true,
     });
-    // Prevents an unhandled rejection; the next read reports the error.
-    this.#isReady.catch(() => {});
-    this.#process.on('message', answer => this.#answer.resolve(answer as ReadResponse));
+    const startTimer = setTimeout(() => this.end(), START_TIMEOUT_MS);
+    this.#process.once('message', () => {
+      clearTimeout(startTimer);
+      this.#process.on('message', response => this.#response.resolve(response as ReadResponse));
+      onReady();
+    });
     this.#hasEnded = new Promise(resolve => {
-      const fail = (error: Error) => {
-        onEnd();
-        this.#answer.reject(new DatabaseError(error.message, undefined, error));
+      const fail = (cause: Error) => {
+        clearTimeout(startTimer);
+        // The same read can succeed in another process.
+        const error = new DatabaseError(cause.message, 'SQLITE_BUSY', cause);
+        this.#response.reject(error);
+        onEnd(error);
         resolve();
       };
       this.#process.on('error', fail);
@@ -87,30 +162,38 @@ class ReadingProcess {
     });
   }
 
-  get isIdle(): boolean {
-    return !this.#isReading && !this.#process.killed;
+  get pid(): number | undefined {
+    return this.#process.pid;
   }
 
-  async read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
-    this.#isReading = true;
-    let timer: NodeJS.Timeout | undefined;
+  send(message: ReadRequest | Siblings) {
+    // Without the callback, a process that has just ended would raise an error of its own.
+    if (this.#process.connected) this.#process.send(message, () => {});
+  }
+
+  async read(sql: string, values: SqlValue[], { seconds, signal, countBytes }: ReadLimits): Promise<Rows> {
+    let timer = setTimeout(() => this.#cancel(new TooSlowError()), seconds * 1000);
+    const cancel = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => this.#cancel(signal?.reason), CANCEL_DELAY_MS);
+    };
+    signal?.addEventListener('abort', cancel);
     const lists: SqlValue[][] = [];
     try {
-      await this.#isReady;
-      timer = setTimeout(() => this.#timeOut(), limits.seconds * 1000);
       for (let request: ReadRequest = { sql, values }; ; request = 'next') {
         const { names, rows, bytes, isLast } = await this.#request(request);
-        limits.countBytes?.(bytes);
+        countBytes?.(bytes);
         lists.push(...rows);
         if (isLast) return { names, lists };
       }
     } catch (error) {
+      if (this.#process.killed) await this.#hasEnded;
       // An unfinished statement would keep SQLite from truncating its write-ahead log.
-      if (this.#process.connected) this.#process.send('end');
+      else this.send('end');
       throw error;
     } finally {
       clearTimeout(timer);
-      this.#isReading = false;
+      signal?.removeEventListener('abort', cancel);
     }
   }
 
@@ -119,16 +202,17 @@ class ReadingProcess {
     await this.#hasEnded;
   }
 
-  #timeOut() {
-    this.#answer.reject(new TooSlowError());
+  /** Ends the process, because a statement cannot be stopped. */
+  #cancel(reason: Error) {
+    this.#response.reject(reason);
     this.end();
   }
 
   async #request(request: ReadRequest): Promise<ReadResponse> {
-    this.#answer = Promise.withResolvers();
-    this.#process.send(request);
-    const answer = await this.#answer.promise;
-    if (answer.failure) throw new DatabaseError(answer.failure.message, answer.failure.code);
-    return answer;
+    this.#response = Promise.withResolvers();
+    this.send(request);
+    const response = await this.#response.promise;
+    if (response.failure) throw new DatabaseError(response.failure.message, response.failure.code);
+    return response;
   }
 }

@@ -1,16 +1,16 @@
 import type { Connection, FieldPacket } from 'mysql2';
 import type { Pool } from 'mysql2/promise';
-import type { Rows, SqlValue } from './driver.ts';
-import { TooSlowError } from './errors.ts';
+import type { ReadLimits, Rows, SqlValue } from './driver.ts';
+import { DatabaseError, TooSlowError } from './errors.ts';
 import { throwDatabaseError, toDatabaseError } from './mysqlErrors.ts';
-import { type ByteCounter, rowBytes } from './rowBytes.ts';
+import { rowBytes } from './rowBytes.ts';
 
-/** Streams the rows of a query. Over the memory limit it closes the connection, which ends the statement. */
+/** Streams the rows of a query. A cancelled query, or one above the memory limit, is killed with its connection. */
 export async function streamMysqlRows(
   pool: Pool,
   sql: string,
   values: SqlValue[],
-  countBytes?: ByteCounter,
+  { signal, countBytes }: Pick<ReadLimits, 'signal' | 'countBytes'> = {},
 ): Promise<Rows> {
   const pooled = await pool.getConnection().catch(throwDatabaseError);
   const connection = pooled.connection as unknown as Connection;
@@ -26,6 +26,9 @@ export async function streamMysqlRows(
       reject(error);
     }
   };
+  const cancel = () => reject(signal?.reason);
+  signal?.addEventListener('abort', cancel);
+  if (signal?.aborted) cancel();
   // A lost connection is reported only by its own error event.
   connection.on('error', fail);
   connection
@@ -46,7 +49,12 @@ export async function streamMysqlRows(
     // After a time limit the connection can be reused, because the server has ended the statement itself.
     if (error instanceof TooSlowError) release();
     else pooled.destroy();
+    const hasEnded = error instanceof TooSlowError || error instanceof DatabaseError;
+    // Without its client, a statement would go on until it has rows to send.
+    if (!hasEnded) await pool.query(`KILL ${connection.threadId}`).catch(() => {});
     throw error;
+  } finally {
+    signal?.removeEventListener('abort', cancel);
   }
   release();
   return { names, lists };

@@ -1,9 +1,9 @@
 import type { Request, RequestHandler, Response } from 'express';
 import { db } from '../lib/database.ts';
+import type { ReadPurpose } from '../lib/driver.ts';
 import { BusyError, HttpError, TooLongError } from '../lib/errors.ts';
 import { currentCaller } from '../lib/fairSemaphore.ts';
 import { MemoryBudget } from '../lib/memoryBudget.ts';
-import type { ReadPurpose } from '../lib/readQueue.ts';
 import type { ByteCounter } from '../lib/rowBytes.ts';
 
 const setPurpose =

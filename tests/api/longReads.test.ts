@@ -3,7 +3,6 @@ import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import { BusyError, DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
 import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
-import { READ_SLOTS } from '../../server/lib/readQueue.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { aColleague, address, type Reply } from '../support/server.ts';
@@ -178,8 +177,10 @@ test.runIf(db.dialect === 'mysql')(
         await sale.commit();
       });
     const sales = Array.from({ length: 30 }, (_, company) => sell(company));
-    const reads = Array.from({ length: READ_SLOTS }, () =>
-      database.queuedReader.read('SELECT SLEEP(0.1)', [], { seconds: 60 }),
+    const reads = (['till', 'list', 'report'] as const).flatMap(purpose =>
+      Array.from({ length: 10 }, () =>
+        database.queuedReader.read('SELECT SLEEP(0.1)', [], { purpose, seconds: 60 }),
+      ),
     );
     await Promise.all([...sales, ...reads]);
     await database.close();
@@ -193,8 +194,12 @@ test.runIf(db.dialect === 'mysql')(
     const database = new MysqlDatabase(settings.database.server);
     const all = 'information_schema.collations';
     const endless = `SELECT COUNT(*) FROM ${all} AS a, ${all} AS b, ${all} AS c, ${all} AS d`;
-    await expect(database.queuedReader.read(endless, [], { seconds: 0.1 })).rejects.toThrow(TooSlowError);
-    expect((await database.queuedReader.read('SELECT 2', [], { seconds: 60 })).lists).toEqual([[2]]);
+    await expect(database.queuedReader.read(endless, [], { purpose: 'list', seconds: 0.1 })).rejects.toThrow(
+      TooSlowError,
+    );
+    expect(
+      (await database.queuedReader.read('SELECT 2', [], { purpose: 'list', seconds: 60 })).lists,
+    ).toEqual([[2]]);
     await database.close();
   },
 );

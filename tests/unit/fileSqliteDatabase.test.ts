@@ -1,4 +1,4 @@
-import type { ChildProcess } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { subscribe } from 'node:diagnostics_channel';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
@@ -99,27 +99,87 @@ test('what was forgotten cannot be found in the file any more', async () => {
   expect(readFileSync(file, 'latin1').includes('told to nobody')).toBe(false);
 });
 
-test('a reader that dies fails its report, and the next one finds another reader', async () => {
+/** All reading processes that start from now on. */
+function watchReaders() {
   const readers: ChildProcess[] = [];
   subscribe('child_process', message => readers.push((message as { process: ChildProcess }).process));
-  const report = readReport();
-  const failure = expect(report).rejects.toThrow(DatabaseError);
-  await expect.poll(() => readers).not.toHaveLength(0);
-  readers[0]?.kill('SIGKILL');
+  return readers;
+}
+const isAlive = ({ exitCode, signalCode }: ChildProcess) => exitCode === null && signalCode === null;
+
+test('readers that die fail their report, and the next one finds another reader', async () => {
+  const readers = watchReaders();
+  const failure = expect(readReport()).rejects.toThrow(DatabaseError);
+  await expect.poll(() => readers.length).toBeGreaterThan(1);
+  for (const reader of readers) reader.kill('SIGKILL');
   await failure;
 
   expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
-  const ended = readers.slice(1).map(reader => once(reader, 'exit'));
+  const ended = readers.filter(isAlive).map(reader => once(reader, 'exit'));
   for (const reader of readers) reader.kill('SIGKILL');
   await Promise.all(ended);
   expect(await db.queueReads(() => db.selectArrays('SELECT 3'))).toEqual([[3]]);
 });
 
+test('a reader that hangs while it starts holds up no report', async () => {
+  const readers = watchReaders();
+  const report = readReport();
+  await expect.poll(() => readers.length).toBeGreaterThan(1);
+  readers[0]?.kill('SIGSTOP');
+  expect(await report).toEqual([{ count: 1_000_000 }]);
+});
+
+test('reports that nobody waits for are ended, and leave no reader behind', async () => {
+  const readers = watchReaders();
+  const asker = new AbortController();
+  const endless = () => db.selectArrays(`${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`);
+  const reports = Array.from({ length: 20 }, () =>
+    db.queueReads(() => Promise.all([endless(), endless()]), { signal: asker.signal }),
+  );
+  await expect.poll(() => readers.length).toBeGreaterThan(7);
+  asker.abort(new Error('Gone'));
+  const endings = await Promise.allSettled(reports);
+  expect(endings).toEqual(Array(20).fill({ status: 'rejected', reason: new Error('Gone') }));
+  expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
+  await expect.poll(() => readers.filter(isAlive).length).toBeLessThan(7);
+});
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** Server that prints the ids of its reading processes as soon as one of them reads without end. */
+const ENDLESS_SERVER = `
+  import { subscribe } from 'node:diagnostics_channel';
+  import { FileSqliteDatabase } from ${JSON.stringify(new URL('../../server/lib/fileSqliteDatabase.ts', import.meta.url))};
+  const readers = [];
+  subscribe('child_process', ({ process }) => readers.push(process));
+  const { queuedReader } = new FileSqliteDatabase(process.argv[1]);
+  const read = sql => queuedReader.read(sql, [], { purpose: 'report', seconds: 600 });
+  await read('SELECT 1');
+  read(\`${numbersTo(1e15)} SELECT COUNT(*) FROM numbers\`);
+  await read('SELECT 2');
+  console.log(readers.map(({ pid }) => pid).join());`;
+
+test('the readers of a server that was killed end as well, also in the middle of a statement', async () => {
+  const server = spawn(process.execPath, ['--input-type=module', '--eval', ENDLESS_SERVER, file]);
+  const pids = String((await once(server.stdout, 'data'))[0])
+    .split(',')
+    .map(Number);
+  server.kill('SIGKILL');
+  expect(pids.length).toBeGreaterThan(1);
+  await expect.poll(() => pids.filter(isRunning)).toEqual([]);
+});
+
 test('a statement that takes too long is ended, and the next one is read', async () => {
   const { queuedReader: aside } = database;
   const endless = `${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`;
-  await expect(aside.read(endless, [], { seconds: 0.1 })).rejects.toThrow(TooSlowError);
-  expect((await aside.read('SELECT 2', [], { seconds: 60 })).lists).toEqual([[2]]);
+  await expect(aside.read(endless, [], { purpose: 'list', seconds: 0.1 })).rejects.toThrow(TooSlowError);
+  expect((await aside.read('SELECT 2', [], { purpose: 'list', seconds: 60 })).lists).toEqual([[2]]);
 });
 
 test('a report that still waits when nobody wants it any more is not read', async () => {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { ReadLimits } from '../../server/lib/driver.ts';
+import type { ReadLimits, ReadPurpose } from '../../server/lib/driver.ts';
 import { TooSlowError } from '../../server/lib/errors.ts';
 import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
-import { type ReadPurpose, ReadQueue } from '../../server/lib/readQueue.ts';
+import { ReadQueue } from '../../server/lib/readQueue.ts';
 
 const NOTHING = { names: [], lists: [] };
 
@@ -14,7 +14,7 @@ function aSlowDatabase() {
     async read(sql: string, _values: unknown, { seconds, countBytes: weigh }: ReadLimits) {
       weigh?.(1);
       if (sql === 'fails') throw new Error(sql);
-      if (sql === 'slow' && seconds < 30) throw new TooSlowError();
+      if (['slow', 'quick report'].includes(sql) && seconds < 30) throw new TooSlowError();
       if (sql === 'slow') await promise;
       return NOTHING;
     },
@@ -55,4 +55,26 @@ test('what was read before a list began again among the reports takes no memory 
   };
   await queue.run(read => read('slow', []), { purpose: 'list', countBytes: weigh });
   expect(weight).toBe(1);
+});
+
+test('a slow search does not wait until another company has read its reports', async () => {
+  const { ask, end } = aSlowDatabase();
+  const others = [...Array(5).fill('report'), 'list'].map(purpose => ask(1, purpose, 'slow'));
+  expect(await ask(2, 'list', 'quick report')).toEqual([NOTHING]);
+  end();
+  await Promise.all(others);
+});
+
+test('a failed report keeps its slot until its other statements have ended', async () => {
+  const { ask, end } = aSlowDatabase();
+  const failed = Array.from({ length: 4 }, () => ask(1, 'report', 'slow', 'fails'));
+  let isRead = false;
+  const next = ask(1, 'report', 'quick').then(() => {
+    isRead = true;
+  });
+  expect(await ask(2, 'report', 'quick')).toEqual([NOTHING]);
+  await new Promise(setImmediate);
+  expect(isRead).toBe(false);
+  end();
+  await Promise.all([...failed, next]);
 });
