@@ -8,14 +8,21 @@ const MAX_LIST_ENTRIES = 10_000;
 
 const MAX_VALUES = 50_000;
 
+/** Maximum length of a text in JSON, where a character can take six bytes, as in "\u00f1". */
+const MAX_JSON_TEXT_BYTES = 6 * MAX_TEXT_BYTES;
+
 const refusal = () => new HttpError(400, 'These are too many entries at once. Send them in parts');
 
 const [QUOTE, ESCAPE, COMMA, BRACE, BRACKET, END_OF_RECORD, END_OF_LIST] = Buffer.from('"\\,{[}]');
 
-/** Refuses JSON with too many values before parsing it: a million members would block the server for seconds. */
+/**
+ * Refuses JSON with too many values or a very long text before parsing it: a million members would block the server for
+ * seconds.
+ */
 export function requireJsonWithinLimits(json: Buffer) {
   let values = 0;
   let isText = false;
+  let textStart = 0;
   /** Stack of the member counts of the open objects and lists, the innermost one last. */
   const members: number[] = [];
   const count = (own: number) => {
@@ -25,8 +32,11 @@ export function requireJsonWithinLimits(json: Buffer) {
   };
   for (let index = 0; index < json.length; index += 1) {
     const character = json[index];
-    if (character === QUOTE) isText = !isText;
-    else if (isText) index += character === ESCAPE ? 1 : 0;
+    if (character === QUOTE) {
+      if (isText && index - textStart > MAX_JSON_TEXT_BYTES) throw new HttpError(400, 'A text is too long');
+      isText = !isText;
+      textStart = index;
+    } else if (isText) index += character === ESCAPE ? 1 : 0;
     else if (character === BRACE || character === BRACKET) count(1);
     else if (character === COMMA) count((members.pop() ?? 0) + 1);
     else if (character === END_OF_RECORD || character === END_OF_LIST) members.pop();

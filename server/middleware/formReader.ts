@@ -11,6 +11,8 @@ const MAX_TEXT_FIELDS = 20;
 const TEXT_FIELD_LIMITS = {
   fields: MAX_TEXT_FIELDS,
   fieldSize: MAX_TEXT_BYTES,
+  // Text fields and files together. Parsing the headers of thousands of parts would block the server.
+  parts: 2 * MAX_TEXT_FIELDS,
   // A field named "a[4294967294]" would otherwise create an array of four billion entries.
   fieldArrayIndexLimit: MAX_TEXT_FIELDS,
 };

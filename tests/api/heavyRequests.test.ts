@@ -26,6 +26,16 @@ test('only a signed-in user may send megabytes', async () => {
   expect([stranger.status, stranger.body.message]).toEqual([401, 'Invalid token']);
 });
 
+const JSON_TYPE = 'application/json';
+const FORM_TYPE = 'application/x-www-form-urlencoded';
+const MANY_PARTS = `--x\r\n${'a:b\r\n'.repeat(1900)}\r\n`.repeat(100);
+
+const postText = async (type: string, body: string | Buffer<ArrayBuffer>, path = '/api/categories') => {
+  const headers = { authorization: `Bearer ${owner.token}`, 'content-type': type };
+  const reply = await fetch(address + path, { method: 'POST', headers, body });
+  return [reply.status, (await reply.json()).message];
+};
+
 test('a few bytes that unfold to megabytes are not read', async () => {
   const reply = await fetch(`${address}/api/categories`, {
     method: 'POST',
@@ -37,6 +47,34 @@ test('a few bytes that unfold to megabytes are not read', async () => {
     body: gzipSync(JSON.stringify({ name: 'Granos', notes: 'a'.repeat(9_000_000) })),
   });
   expect(reply.status).toBe(415);
+});
+
+test.each<[string, Parameters<typeof postText>, number, string]>([
+  ['a form of megabytes', [FORM_TYPE, `name=${'+'.repeat(9_000_000)}`], 413, 'This form is too long'],
+  ['a text of megabytes', [JSON_TYPE, `{"name":"${'a'.repeat(9_000_000)}"}`], 400, 'A text is too long'],
+  ['JSON in Latin-1', [JSON_TYPE, Buffer.from('{"name":"Café"}', 'latin1')], 415, 'Only UTF-8 is read'],
+  [
+    'a form of many parts',
+    ['multipart/form-data; boundary=x', MANY_PARTS, '/api/files'],
+    400,
+    'Upload error: Too many parts',
+  ],
+])('%s is refused before it is parsed', async (_what, request, status, message) => {
+  expect(await postText(...request)).toEqual([status, message]);
+});
+
+test.each([
+  ['', 201],
+  [';charset=utf-8', 201],
+  ['; Charset="UTF-8"; version=1', 201],
+  ['; charset=UTF-16LE', 415],
+  ['; charset = "utf-16le"', 415],
+  ['; charset=utf-7; charset=utf-8', 415],
+  ['; charset=iso-8859-1', 415],
+])('JSON and forms with the parameters "%s" answer %i', async (parameters, status) => {
+  const name = crypto.randomUUID();
+  expect((await postText(JSON_TYPE + parameters, JSON.stringify({ name })))[0]).toBe(status);
+  expect((await postText(FORM_TYPE + parameters, `name=${name}+2`))[0]).toBe(status);
 });
 
 const searching = await aShop({ products: [{ name: 'ñ'.repeat(100) }] });

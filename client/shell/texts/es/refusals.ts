@@ -8,6 +8,7 @@ export const refusals: Record<string, string> = {
   'These are too many entries at once. Send them in parts':
     'Son demasiados datos a la vez. Envíalos por partes.',
   'Compressed requests are not read': 'El servidor no lee solicitudes comprimidas.',
+  'Only UTF-8 is read': 'El servidor solo lee texto en UTF-8.',
   'This list is too long. Ask for a part of it': 'Esta lista es demasiado larga. Pide solo una parte.',
   'This takes too long to read. Ask for a part of it': 'Leer esto tarda demasiado. Pide solo una parte.',
   'Company context is required{{more}}': 'Tu usuario no pertenece a ninguna empresa',
