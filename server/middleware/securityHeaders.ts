@@ -1,3 +1,4 @@
+import type { RequestHandler } from 'express';
 import helmet from 'helmet';
 
 /**
@@ -16,3 +17,9 @@ export const securityHeaders = helmet({
     },
   },
 });
+
+/** Keeps responses out of the browser's cache, where the next user of the device could read them without a sign-in. */
+export const preventCaching: RequestHandler = (_request, response, next) => {
+  response.set('Cache-Control', 'no-store');
+  next();
+};

@@ -126,6 +126,21 @@ test.each([
   expect((await send('GET', path)).headers.get('cache-control')).toBe(kept);
 });
 
+test('a browser keeps no response of the API, which the next user of the device could read', async () => {
+  const { token } = await anOwner();
+  const foreign = { origin: 'https://elsewhere.example' };
+  for (const [path, status, headers] of [
+    ['/api/clients', 200],
+    ['/api/clients/0', 404],
+    ['/api/nothing', 404],
+    ['/API/clients', 200],
+    ['/api/clients', 500, foreign],
+  ] as const) {
+    const reply = await send('GET', path, { token, headers });
+    expect([reply.status, reply.headers.get('cache-control')]).toEqual([status, 'no-store']);
+  }
+});
+
 test.each([
   {
     error: new UniqueViolationError([{ field: 'name', value: 'x' }]),

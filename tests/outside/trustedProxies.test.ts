@@ -13,6 +13,7 @@ vi.mock('bcrypt', async original => {
 });
 
 process.env.TRUSTED_PROXIES = '10.0.0.5, 127.0.0.1';
+const { db } = await import('../../server/lib/database.ts');
 const { anOwner, send } = await import('../support/server.ts');
 
 const signIn = async (sent: string, body: object) => {
@@ -56,4 +57,22 @@ test('whoever signs in is not behind those who try a hundred passwords elsewhere
   expect(await signIn('198.51.100.10', { email, password })).toBe(200);
   slowComparisons.resolve();
   await Promise.all(tries);
+});
+
+test('six hundred requests of one stranger leave the list of companies to all others', async () => {
+  const end = Promise.withResolvers<void>();
+  const queueReads = db.queueReads.bind(db);
+  const reading = vi
+    .spyOn(db, 'queueReads')
+    .mockImplementation((work, options) => queueReads(() => end.promise.then(work), options));
+  const list = async (sent: string) =>
+    (await send('GET', '/api/auth/login-companies', { headers: { 'x-forwarded-for': sent } })).status;
+  const flood = Array.from({ length: 600 }, () => list('198.51.100.11'));
+  await expect.poll(() => reading.mock.calls.length).toBe(600);
+  const other = list('198.51.100.12');
+  await expect.poll(() => reading.mock.calls.length).toBe(601);
+  end.resolve();
+  expect(await other).toBe(200);
+  expect(await Promise.all(flood)).toContain(503);
+  reading.mockRestore();
 });

@@ -75,7 +75,7 @@ export const AuthController = {
 
   getLoginCompanies: handler(failureTexts('get login companies', 'retrieving companies'), async request => {
     const search = readText(request.query.search);
-    const found = search ? findLoginCompanies(remoteAddressOf(request), search) : listLoginCompanies();
+    const found = search ? findLoginCompanies(search) : listLoginCompanies();
     return { message: 'Login companies retrieved successfully', ...(await found) };
   }),
 

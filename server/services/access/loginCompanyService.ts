@@ -1,6 +1,5 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { runAsCaller } from '../../lib/fairSemaphore.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { Company } from '../../model/access/company.ts';
 import { readKey, readText } from '../../utils/input.ts';
@@ -26,15 +25,13 @@ export async function listLoginCompanies() {
 }
 
 /** Searches companies by name or e-mail, shortest names first, so that an exact name is always among the results. */
-export async function findLoginCompanies({ connection }: RemoteAddress, search: string) {
+export async function findLoginCompanies(search: string) {
   const matchesSearchSql = ['name', 'email'].map(column => db.sql.isLike(column, ':pattern')).join(' OR ');
-  const read = () =>
-    db.selectArrays(
-      `SELECT company_id FROM companies WHERE ${matchesSearchSql}
-       ORDER BY LENGTH(name), company_id LIMIT ${MAX_COMPANIES}`,
-      { pattern: containing(search).value },
-    );
-  const found = await runAsCaller(connection, read);
+  const found = await db.selectArrays(
+    `SELECT company_id FROM companies WHERE ${matchesSearchSql}
+     ORDER BY LENGTH(name), company_id LIMIT ${MAX_COMPANIES}`,
+    { pattern: containing(search).value },
+  );
   return { data: await Company.findByKeys(found.flat(), { columns: PUBLIC_COLUMNS }) };
 }
 

@@ -1,5 +1,4 @@
 import { HttpError } from '../../lib/errors.ts';
-import { runAsCaller } from '../../lib/fairSemaphore.ts';
 import { RateLimiter } from '../../lib/rateLimiter.ts';
 import { withHashingSlot } from '../../model/access/user.ts';
 
@@ -36,5 +35,5 @@ export function tryPassword<Result>(
       requireRemainingAttempt(accountLimiter.consume(key) && connectionLimiter.consume(connection));
     return result;
   };
-  return runAsCaller(connection, () => withHashingSlot(testWithinLimits));
+  return withHashingSlot(testWithinLimits);
 }
