@@ -19,7 +19,7 @@ export async function restartServerWith(database: Record<string, string>): Promi
 /** Headers of all requests. Contain the user's token after the sign-in. */
 export const headers: Record<string, string> = { 'content-type': 'application/json' };
 
-/** Sends a request and returns the `data` member of its reply. */
+/** Sends a request and returns the `data` member of its response. */
 export async function send(method: string, path: string, body?: object) {
   const options = { method, headers, ...(body && { body: JSON.stringify(body) }) };
   const response = await fetch(server.address + path, options);

@@ -53,7 +53,7 @@ export function cacheLoginCompanies(list: unknown) {
 
 const PATH = '/auth/login-companies';
 
-/** The companies of the server, or the first of very many. Until it answers, those in the cache. */
+/** The companies of the server, or the first of very many. Until it responds, those in the cache. */
 export function useLoginCompanies() {
   const [cached] = useState(getCachedLoginCompanies);
   const query = useQuery({

@@ -37,7 +37,7 @@ const DesktopWindowFrame = lazy(async () => {
   }
 });
 
-/** Paths whose screens are shown before the server answers, as long as no user is signed in. */
+/** Paths whose screens are shown before the server responds, as long as no user is signed in. */
 const PUBLIC_PATHS = ['/', '/login', '/register', '/work-network', '/download'];
 
 export function App() {
@@ -59,7 +59,7 @@ function View() {
   usePageTitle();
   useProfileRefresh();
 
-  // A successful sign-in shows that the server answers, although the readiness check had given up.
+  // A successful sign-in shows that the server responds, although the readiness check had given up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a server that is given up later stays so
   useEffect(() => {
     if (isSignedIn && readiness.state === 'failed') readiness.retry();

@@ -3,7 +3,7 @@ import { type Query, QueryCache, QueryClient } from '@tanstack/react-query';
 // The server may run on this device, which needs no network: requests are sent even when the browser is offline.
 const networkMode = 'always';
 
-/** Time before a query that got no answer is repeated; it grows with each failure. */
+/** Time before a query that got no response is repeated; it grows with each failure. */
 const MIN_RETRY_MS = 3000;
 const MAX_RETRY_MS = 60_000;
 

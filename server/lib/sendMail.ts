@@ -17,7 +17,7 @@ interface MailAccount {
   barred?: BlockList | undefined;
 }
 
-/** The mail server refused a message, or the connection ended before its reply. */
+/** The mail server refused a message, or the connection ended before its response. */
 export class MailError extends Error {
   /** Error code of nodemailer, such as "EAUTH". As `code` it would be mistaken for a database connection error. */
   readonly trouble: string | undefined;

@@ -3,7 +3,7 @@ import { defineModel } from '../lib/model/model.ts';
 
 /**
  * Idempotency record of a request that was carried out. The row stays, so that the same request is never carried out
- * again. The answer is kept only as long as a device that lost it may ask for it.
+ * again. The response is kept only as long as a device that lost it may ask for it.
  */
 export const CompletedRequest = defineModel('CompletedRequest', {
   table: 'completed_requests',

@@ -203,7 +203,7 @@ test('an invoice goes out with the day of the shop, and once for all who press',
   expect([other.status, other.body.message]).toEqual([409, 'El número 12 ya es de otra factura.']);
 });
 
-/** Replaces the request timeout: aborting it ends the server's wait for an answer. */
+/** Replaces the request timeout: aborting it ends the server's wait for a response. */
 let answerTimeout: AbortController;
 
 test.each([

@@ -19,7 +19,7 @@ const accepted = says(200, { data: { status: 'ACCEPTED' } });
 const pending = says(200, { data: { status: 'PENDING' } });
 const refused = says(422, { message: 'El NIT no existe.' });
 
-/** A credit sale with an invoice, which is sent only if there is an answer from the billing service. */
+/** A credit sale with an invoice, which is sent only if there is a response from the billing service. */
 async function anInvoicedSale(invoice?: typeof accepted) {
   const shop = await aSaleToInvoice(({ client_id }) => ({
     ...{ client_id, payment_status: 'PENDING', payment_method_id: undefined },
@@ -147,7 +147,7 @@ test('a sale is not deleted while its invoice goes out', async () => {
     await pause(300);
     const sent = { status: 'SENDING', is_submitted: true, sent_at: formatBusinessDateTime() };
     await DianDocument.update(sent, { dian_document_id });
-    // Wrapped in an array, as the transaction would otherwise await the reply and block it.
+    // Wrapped in an array, as the transaction would otherwise await the response and block it.
     return [reply];
   });
   expect((await deletion[0])?.status).toBe(409);

@@ -7,7 +7,7 @@ import { Company } from '../../server/model/access/company.ts';
 import { User } from '../../server/model/access/user.ts';
 import { anOwner, type Person, send, signIn } from '../support/server.ts';
 
-/** Fake account service: records its requests and answers with `reply`. */
+/** Fake account service: records its requests, and responds with `reply`. */
 const asked: { request: IncomingMessage; body: unknown }[] = [];
 let reply: { status?: number; text: string } | 'silence';
 const accountService = createServer(async (request, response) => {

@@ -125,7 +125,7 @@ test('one whole day of a shop: goods arrive, sell, come back and are paid, and e
   expect(kept.flatMap(sale => sale.payments).reduce((sum, { amount }) => sum + amount, 0)).toBe(sold);
 });
 
-/** Returns the data of a successful reply and throws if the request was refused. */
+/** Returns the data of a successful response and throws if the request was refused. */
 function requireSuccess({ status, body }: Reply) {
   if (status >= 300) throw new Error(`${status} ${body.message}`);
   return body.data;

@@ -14,7 +14,7 @@ afterAll(() => {
   mailServer.close();
 });
 
-/** Answer of the billing service to each invoice. */
+/** Response of the billing service to each invoice. */
 const invoiceAnswer = {
   status: 'ACCEPTED',
   uuid: 'CUFE-<1>',

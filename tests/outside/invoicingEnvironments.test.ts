@@ -124,7 +124,7 @@ test.each([
   const { dian_document_id } = (await document()).body.data;
   billing.answers = ({ call }, response) => call.startsWith('PUT') && response.writeHead(503).end();
   expect((await FORMS[given.form](owner, given.fields)).status).toBe(200);
-  // The billing service no longer answers configuration requests.
+  // The billing service no longer accepts configuration requests.
   const hanging: ServerResponse[] = [];
   billing.answers = ({ call }, response) => call.startsWith('PUT') && hanging.push(response);
   // The readiness check must not count as an update of the configuration.

@@ -21,7 +21,7 @@ const METHODS = [
   ['Bono de regalo de la tienda', 'OTHER'],
 ] as const;
 
-/** Returns the data of a successful reply, and throws otherwise: missing records would make the layout tests pass. */
+/** Returns the data of a successful response, and throws otherwise: missing records would make the layout tests pass. */
 function requireSuccess({ status, body }: Reply) {
   if (status >= 300) throw new Error(`Refused with ${status}: ${body.message}`);
   return body.data;

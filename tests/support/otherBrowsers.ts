@@ -20,7 +20,7 @@ type Gesture =
   | { type: 'pointerDown' | 'pointerUp'; button: 0 }
   | { type: 'keyDown' | 'keyUp'; value: string };
 
-// biome-ignore lint/suspicious/noExplicitAny: each command has its own answer
+// biome-ignore lint/suspicious/noExplicitAny: each command has its own response
 type Answer = any;
 
 /** Controls Firefox by WebDriver BiDi, without a separate driver. */

@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { send } from './server.ts';
 
 /**
- * Number of other requests that the server answers while it processes a request that was just sent. Detects work that
+ * Number of other requests that the server serves while it processes a request that was just sent. Detects work that
  * blocks the event loop: then it is 0 or close to it.
  */
 export async function countServedDuring(request: Promise<unknown>): Promise<number> {

@@ -30,7 +30,7 @@ interface Sending {
   body?: unknown;
 }
 
-/** Sends one request. The body of the reply is parsed if it is JSON, and text otherwise. */
+/** Sends one request. The body of the response is parsed if it is JSON, and text otherwise. */
 export async function send(
   method: string,
   path: string,

@@ -34,7 +34,7 @@ const signInCompany = (company_id: number) => signIn({ user_id: 1, company_id } 
 const aSale = () =>
   createEntry({ path: '/pos-cash/sales', method: 'POST', body: { total: 5 }, title: 'Mesa 1' });
 
-/** Reply to a request: a status, the stored sale or null, the error page of a proxy, or none. */
+/** Response to a request: a status, the stored sale or null, the error page of a proxy, or none. */
 type Reply = number | typeof STORED | null | 'proxy' | 'lost';
 
 const refusal = { message: 'No', data: undefined };
@@ -118,7 +118,7 @@ test.each([
     if (address.includes('sent-sales'))
       return Response.json({ success: true, data: stored.some(id => address.endsWith(id)) ? STORED : null });
     const form = body instanceof FormData ? Object.fromEntries(body) : JSON.parse(body ?? '');
-    // The first request is lost, and only the answer of the second one.
+    // The first request is lost, and only the response of the second one.
     if (form.request_id !== first.id) stored.push(form.request_id);
     expect(Number(form.quantity)).toBe(24);
     throw new TypeError('Failed to fetch');

@@ -15,7 +15,7 @@ import { NumberField } from '../../shell/ui/NumberField.tsx';
 
 const DEFAULT_PORT = 3306;
 const EMPTY = { mode: 'sqlite', host: '', port: DEFAULT_PORT, database: '', username: '' } as const;
-/** Longer than for other answers: in a new database, the server first creates the tables. */
+/** Longer than for other responses: in a new database, the server first creates the tables. */
 const RESTART_TIMEOUT_MS = 90_000;
 
 /** Form values of the stored settings. The client neither shows the stored password nor sends it back. */

@@ -103,7 +103,7 @@ async function moveAccounts(key: string, terminalId: string, { change }: Account
   const { tabs, activeTabId, isGuest } = parseStored(readStored(key)) ?? {};
   // Accounts of another server are migrated when the device uses that server again.
   if (isGuest === !hasJoinedAnotherServer()) return;
-  // The requests come first: an account whose charge has no answer yet must not be charged again.
+  // The requests come first: an account whose charge has no response yet must not be charged again.
   claimRequests(({ account }) => account?.terminalId === terminalId);
   if (!readEach(tabs, (tab: EarlierTab) => migrateAttempt(tab, terminalId)).every(Boolean)) return;
   const open = readEach(tabs, (tab: EarlierTab) => (tab.closed ? [] : [toAccount(tab)])).flat();

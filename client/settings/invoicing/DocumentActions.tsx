@@ -45,7 +45,7 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const byDocument: RowAction = {
     ...byZipKey,
     label: t('invoicing.documents.refreshStatus'),
-    // Also available without a track ID: if the reply was lost, only the status tells whether the document arrived.
+    // Also available without a track ID: if the response was lost, only the status tells whether the document arrived.
     isDisabled: isDisabled || !sent_at,
     onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
   };

@@ -41,7 +41,7 @@ const ERROR_MEMBERS = [
   'errors',
 ];
 
-/** Collects the error texts of a reply, which has several formats. */
+/** Collects the error texts of a response, which has several formats. */
 function collectDianErrors(value: unknown): string[] {
   if (!value) return [];
   if (Array.isArray(value)) return value.flatMap(collectDianErrors);

@@ -14,7 +14,7 @@ export type Outcome =
 /** Status of a request, stored with its entry in the outbox. */
 export type RequestStatus =
   | { state: 'onItsWay' }
-  /** The answer was lost, or a proxy refused the request. */
+  /** The response was lost, or a proxy refused the request. */
   | { state: 'unknown'; refusal?: Refusal | undefined }
   | Outcome;
 

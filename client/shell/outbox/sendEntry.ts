@@ -39,7 +39,7 @@ async function sendToServer(entry: OutboxEntry): Promise<StatusUpdate> {
   } catch (error) {
     const { message, status, data } = error as RequestError;
     if (status === undefined) return { news: 'lost' };
-    // An answer without a reason does not tell the user that nothing was stored, so it is no refusal. Neither is a 401:
+    // A response without a reason does not tell the user that nothing was stored, so it is no refusal. Neither is a 401:
     // the session has expired, and the request can be sent again after the next sign-in.
     const isReason = status !== 401 && message !== currentTexts().t('requests.failed');
     // A proxy may have refused the request, or the browser may have sent it twice: only the server knows the result.
@@ -93,7 +93,7 @@ function releaseWaiting(id: string) {
   resolvers.delete(id);
 }
 
-/** Asks the server for the results of all requests whose answer was lost, also those of closed pages. */
+/** Asks the server for the results of all requests whose response was lost, also those of closed pages. */
 export async function resolveUnknownEntries() {
   for (const entry of outboxEntries()) {
     if (entry.fate.state === 'unknown') applyUpdate(entry, await fetchResult(entry));
@@ -145,16 +145,16 @@ async function resend(entry: OutboxEntry) {
 /** Longer than the timeout of the request. Entries without a body may be forms with a picture, which take longest. */
 const timeoutFor = ({ body }: OutboxEntry) => (body ? 30_000 : 70_000);
 
-/** Asks for lost answers every few seconds while the page is open, and at once when the network is back. */
+/** Asks for lost responses every few seconds while the page is open, and at once when the network is back. */
 export async function watchOutbox(afterPowerCut: boolean) {
   const markLost = (entry: OutboxEntry) => applyUpdate(entry, { news: 'lost' });
-  // Another window waits for the answer, or has crashed meanwhile. After a power cut, no window waits.
+  // Another window waits for the response, or has crashed meanwhile. After a power cut, no window waits.
   loadAndSyncOutbox(
     entry => resolveWaiting(entry) || setTimeout(markLost, timeoutFor(entry), entry),
     releaseWaiting,
   );
   for (const entry of outboxEntries()) setTimeout(markLost, afterPowerCut ? 0 : timeoutFor(entry), entry);
-  // A user who closes the page has not read the answer, even if it has arrived.
+  // A user who closes the page has not read the response, even if it has arrived.
   window.addEventListener('pagehide', () => {
     for (const entry of outboxEntries()) if (resolvers.has(entry.id)) markLost(entry);
   });

@@ -69,7 +69,7 @@ export function useNotifyingMutation<Values, Done>(
   return { ...mutation, mutate };
 }
 
-/** Ref to the current value of a component, for code that runs after an answer; undefined after unmounting. */
+/** Ref to the current value of a component, for code that runs after a response; undefined after unmounting. */
 export function useMountedRef<Value>(value: Value) {
   const latest = useRef<Value>(undefined);
   useEffect(() => {
@@ -109,7 +109,7 @@ export function useOutboxMutation<Values = void, Saved = unknown>(
     throw new Error(explainNotStored(outcome, t));
   };
   const mutation = useNotifyingMutation(change, options);
-  /** True if the answer was lost. The user may then close the form, because `OutboxNotice` shows the result. */
+  /** True if the response was lost. The user may then close the form, because `OutboxNotice` shows the result. */
   const isLost = useOutboxEntries().some(
     ({ id, fate }) => id === entryId.current && fate.state === 'unknown',
   );

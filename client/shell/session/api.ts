@@ -5,7 +5,7 @@ import { currentTexts } from '../texts/useTexts.ts';
 import { currentSession, followStoredSession, suspendSession } from './session.ts';
 import { withSmallPictures } from './smallPictures.ts';
 
-/** Format of every answer of the server. */
+/** Format of every response of the server. */
 interface Envelope<Data> {
   success: boolean;
   message: string;
@@ -13,9 +13,9 @@ interface Envelope<Data> {
   pagination?: { totalPages: number; totalItems?: number; total?: number };
 }
 
-/** The server refused a request, or did not answer. The message is written for the user. */
+/** The server refused a request, or did not respond. The message is written for the user. */
 export class RequestError extends Error {
-  /** Undefined if no answer arrived: the server may have carried out the request. */
+  /** Undefined if no response arrived: the server may have carried out the request. */
   readonly status: number | undefined;
   /** Data that the server sent with the refusal. */
   readonly data: unknown;
@@ -31,7 +31,7 @@ interface Options {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   /** Sent as JSON, unless it is `FormData`. */
   body?: object;
-  /** True if the server calls an outside service before it answers. */
+  /** True if the server calls an outside service before it responds. */
   asksOutside?: boolean;
   /** True to bypass the browser's cache. */
   isUncached?: boolean;
@@ -87,7 +87,7 @@ function throwUnreachable(): never {
 const TECHNICAL_MESSAGE = /^(Internal|Database|Error(?! remoto)|Failed|No fue posible) /;
 
 async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
-  // A proxy may have answered with a page of its own, or the answer was cut off.
+  // A proxy may have answered with a page of its own, or the response was cut off.
   const answer: Envelope<Data> | undefined = await response.json().catch(() => undefined);
   if (response.ok && !answer) return throwUnreachable();
   if (response.ok && answer?.success) return answer;

@@ -8,7 +8,7 @@ const AppUpdateDialog = lazy(() => import('./AppUpdateDialog.tsx').catch(() => (
 export function AppUpdate({ isServerReady }: { isServerReady: boolean }) {
   const [status, setStatus] = useState<AppVersionStatus>();
   const [isDismissed, setDismissed] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a server that answers now may know more
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a server that responds now may know more
   useEffect(() => {
     if (!status) fetchAppVersionStatus().then(found => found && setStatus(found));
   }, [isServerReady]);

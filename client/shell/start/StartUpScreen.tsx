@@ -5,7 +5,7 @@ import { resetToFrontOnlyMode } from './device.ts';
 import type { useServerReadiness } from './serverReadiness.ts';
 import './startUpScreen.css';
 
-/** Progress of the connection to the server, shown instead of the screens until it answers. */
+/** Progress of the connection to the server, shown instead of the screens until it responds. */
 export function StartUpScreen({
   state,
   progress,

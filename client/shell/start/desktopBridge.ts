@@ -50,7 +50,7 @@ export interface ServerDatabaseBridge {
   get(): Promise<ServerDatabaseConfig | undefined>;
   /** Returns the stored settings. */
   save(config: ServerDatabaseConfig): Promise<ServerDatabaseConfig>;
-  /** True if the server answers again. */
+  /** True if the server responds again. */
   restart(): Promise<boolean>;
 }
 
@@ -84,7 +84,7 @@ export const getDesktopBridge = () => globalThis.window?.lumidoraDesktop;
 
 const SHELL_TIMEOUT_MS = 10_000;
 
-/** Rejects with the message if the shell does not answer in time. */
+/** Rejects with the message if the shell does not respond in time. */
 export const withTimeout = <Value>(
   answer: Promise<Value>,
   message = '',

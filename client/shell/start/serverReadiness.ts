@@ -3,7 +3,7 @@ import type { TextKey } from '../texts/translator.ts';
 import { apiConfig, type ConnectionMode, getConnectionMode, needsServerReadinessCheck } from './device.ts';
 
 const PROBE_TIMEOUT_MS = 20_000;
-/** Time until the next attempt begins. A late answer to an earlier attempt counts, too. */
+/** Time until the next attempt begins. A late response to an earlier attempt counts, too. */
 const ATTEMPT_MS = 900;
 const PAUSE_MS = 550;
 const MAX_REMOTE_ATTEMPTS = 22;
@@ -18,7 +18,7 @@ interface ServerReadiness {
   mode: ConnectionMode;
 }
 
-/** True if a server answers now. */
+/** True if a server responds now. */
 export async function probeServerHealth(address = apiConfig.apiBaseUrl): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS);
@@ -53,7 +53,7 @@ function firstState(): ServerReadiness {
   return { state: 'checking', progress: 8, status: 'startUp.preparing', mode };
 }
 
-/** Polls the server until it answers. A remote server counts as unreachable after half a minute. */
+/** Polls the server until it responds. A remote server counts as unreachable after half a minute. */
 export function useServerReadiness() {
   const [readiness, setReadiness] = useState(firstState);
   const [round, setRound] = useState(0);

@@ -109,7 +109,7 @@ export function Dialog(props: DialogProps) {
 /** State of a change that is being saved. */
 export interface Saving {
   isPending: boolean;
-  /** True if the answer was lost. The user may then close the dialog, because `OutboxNotice` shows the result. */
+  /** True if the response was lost. The user may then close the dialog, because `OutboxNotice` shows the result. */
   isLost?: boolean;
 }
 

@@ -34,7 +34,7 @@ export const DianDocument = defineModel('DianDocument', {
     zip_file_name: text(255).nullable(),
     validation_errors: largeJson<unknown>().nullable(),
     dian_response: largeJson<unknown>().nullable(),
-    /** Files of these answers: PDF, XML and ZIP of the document. Too large for lists. */
+    /** Files of these responses: PDF, XML and ZIP of the document. Too large for lists. */
     files: largeJson<Record<string, string>>().nullable().hidden(),
     /** Time of the first submission with the current `submission_key`. */
     sent_at: dateTime().nullable(),

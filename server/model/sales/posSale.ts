@@ -25,7 +25,7 @@ export const PosSale = defineModel('PosSale', {
     payment_status: oneOf(...ENUMS.POS_PAYMENT_STATUS).default('PAID'),
     status: oneOf(...ENUMS.POS_SALE_STATUS).default('COMPLETED'),
     notes: longText().nullable(),
-    /** Sale account (tab or table) and register session of the sale. Only the answers of the register contain them. */
+    /** Sale account (tab or table) and register session of the sale. Only the responses of the register contain them. */
     account_id: integer().nullable().hidden(),
     register_session_id: integer().nullable().hidden(),
   },

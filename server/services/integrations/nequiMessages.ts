@@ -59,7 +59,7 @@ const STATUS_CODES = {
   ],
 };
 
-/** Payment status from a Nequi reply, which has several formats. */
+/** Payment status from a Nequi response, which has several formats. */
 export function normalizeStatus(raw: unknown) {
   const reply = asJsonRecord(raw);
   const message = asJsonRecord(reply.ResponseMessage);

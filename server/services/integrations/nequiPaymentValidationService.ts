@@ -25,7 +25,7 @@ export async function validatePayment(payment: JsonRecord) {
   if (!ok) {
     // The token may have expired during the machine's sleep mode, in which the monotonic clock stops.
     if (isCredentialRefused(status)) cachedToken = NO_TOKEN;
-    // Hides the reply, because gateways often repeat the refused key.
+    // Hides the response, because gateways often repeat the refused key.
     const details = isCredentialRefused(status) ? null : raw;
     throw new IntegrationError(statusForClient(status), 'Nequi no pudo validar el estado del pago.', details);
   }
@@ -63,7 +63,7 @@ async function getAccessToken(): Promise<string> {
     body: new URLSearchParams({ grant_type: 'client_credentials' }),
     timeout,
   });
-  // The reply is not passed on, because it may contain a token.
+  // The response is not passed on, because it may contain a token.
   if (!ok) throw new IntegrationError(statusForClient(status), 'Nequi rechazo la autenticacion OAuth.');
   const reply = asJsonRecord(body);
   const accessToken = reply.access_token ?? reply.accessToken ?? reply.token;

@@ -95,7 +95,7 @@ export const billingChannel: InvoicingChannel = {
       body,
       headers,
     });
-    // The document's status takes precedence over the `success` member of the reply.
+    // The document's status takes precedence over the `success` member of the response.
     return statusIn(reply) ? reply : requireSuccess(reply);
   },
 

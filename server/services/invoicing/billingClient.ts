@@ -28,7 +28,7 @@ interface RequestOptions {
   apiKey?: string | null;
   body?: object;
   headers?: Record<string, string>;
-  /** Keeps the reply out of error details, because it may contain a key. */
+  /** Keeps the response out of error details, because it may contain a key. */
   isConfidential?: boolean;
 }
 
@@ -83,7 +83,7 @@ function billingErrorOf(status: number, reply: unknown, isConfidential = false) 
   );
 }
 
-/** Message in a reply, for the user. Ignores HTML pages, which come from a proxy before the service. */
+/** Message in a response, for the user. Ignores HTML pages, which come from a proxy before the service. */
 export function messageIn(reply: unknown): string | undefined {
   if (typeof reply === 'string') return reply.includes('<') ? undefined : reply.trim() || undefined;
   const { message, error, errors } = { ...documentIn(reply), ...asJsonRecord(reply) };
@@ -91,7 +91,7 @@ export function messageIn(reply: unknown): string | undefined {
   return texts.find(text => typeof text === 'string' && text !== '') as string | undefined;
 }
 
-/** Throws if a reply with a successful HTTP status contains `success: false`. */
+/** Throws if a response with a successful HTTP status contains `success: false`. */
 export function requireSuccess(reply: unknown, isConfidential?: boolean): unknown {
   if (asJsonRecord(reply).success !== false) return reply;
   throw billingErrorOf(422, reply, isConfidential);
@@ -99,25 +99,25 @@ export function requireSuccess(reply: unknown, isConfidential?: boolean): unknow
 
 const NOT_UNDERSTOOD = 'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
 
-/** Message in a reply that contains no document status, or a default text. */
+/** Message in a response that contains no document status, or a default text. */
 export const explanationIn = (reply: unknown) => messageIn(reply) ?? NOT_UNDERSTOOD;
 
-/** Throws if all values are undefined: such a reply does not tell the status of the document. */
+/** Throws if all values are undefined: such a response does not tell the status of the document. */
 export function requireUnderstood(reply: unknown, ...values: unknown[]) {
   if (values.some(value => value !== undefined)) return;
   throw new DianBillingError(explanationIn(reply), 502, { isRefusal: false });
 }
 
-/** The members of a reply that describe the document. */
+/** The members of a response that describe the document. */
 export function documentIn(reply: unknown): Record<string, unknown> {
   const { data, document } = asJsonRecord(reply);
   return asJsonRecord(asJsonRecord(data).document ?? data ?? document ?? reply);
 }
 
-/** Status of the document in a reply, in upper case. Undefined if the reply contains none. */
+/** Status of the document in a response, in upper case. Undefined if the response contains none. */
 export function statusIn(reply: unknown): string | undefined {
   const { status } = documentIn(reply);
-  // A numeric status is the HTTP status of the reply.
+  // A numeric status is the HTTP status of the response.
   const isWord = typeof status === 'string' && /[a-z]/i.test(status);
   return isWord ? status.trim().toUpperCase().slice(0, 30) : undefined;
 }

@@ -23,7 +23,7 @@ export const STAGES = {
   /** The only attempt was refused. The billing service does not have the document, and its number is free. */
   refused: { onSend: 'send', onNewInvoice: 'replace' },
   /**
-   * Possibly sent: the reply was lost, reported an error, or refused a resent document whose first attempt may have
+   * Possibly sent: the response was lost, reported an error, or refused a resent document whose first attempt may have
    * arrived.
    */
   unclear: { onSend: 'resend', onNewInvoice: 'refuse' },

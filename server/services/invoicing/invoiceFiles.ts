@@ -2,7 +2,7 @@ import { documentIn } from './billingClient.ts';
 import type { MailSettings } from './composeInvoiceEmail.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 
-/** Suffix of the reply members that contain a file of the document as Base64, such as `pdf_base64`. */
+/** Suffix of the response members that contain a file of the document as Base64, such as `pdf_base64`. */
 const FILE_SUFFIX = '_base64';
 
 export const filesIn = (answer: Record<string, unknown>): Record<string, string> =>
@@ -15,7 +15,7 @@ export const filesIn = (answer: Record<string, unknown>): Record<string, string>
 export const withoutFiles = (reply: unknown): unknown =>
   JSON.parse(JSON.stringify(reply, (name, value) => (name.endsWith(FILE_SUFFIX) ? undefined : value)));
 
-/** Restores the billing service's reply, whose files are stored in a column of their own. */
+/** Restores the billing service's response, whose files are stored in a column of their own. */
 export function replyWithFiles({ dian_response, files }: DocumentRecord): unknown {
   Object.assign(documentIn(dian_response), files);
   return dian_response;

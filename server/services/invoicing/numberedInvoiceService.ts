@@ -14,7 +14,7 @@ import { invoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
 import { sendOnce } from './submission.ts';
 
-/** Sends an invoice whose number the client assigns itself. Returns the billing service's reply. */
+/** Sends an invoice whose number the client assigns itself. Returns the billing service's response. */
 export async function sendInvoice(user: RequestUser, input: InvoiceInput) {
   const company = await requireCompanyForUser(user);
   const channel = invoicingChannel();

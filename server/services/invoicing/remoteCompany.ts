@@ -69,7 +69,7 @@ function mapCompanyToRemote(company: CompanyRecord) {
   };
 }
 
-/** Sends a request whose reply may contain a key. Throws if the billing service refuses it. */
+/** Sends a request whose response may contain a key. Throws if the billing service refuses it. */
 const callConfidentially = async (path: string, call: Parameters<typeof callBillingApi>[1]) =>
   requireSuccess(await callBillingApi(path, { ...call, isConfidential: true }), true);
 

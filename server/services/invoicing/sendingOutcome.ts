@@ -10,7 +10,7 @@ import { textOf } from './taxValues.ts';
 
 type DocumentChanges = Partial<DocumentRecord>;
 
-/** Stores the billing service's reply to a document. */
+/** Stores the billing service's response to a document. */
 export async function storeReply(given: DocumentRecord, reply: unknown): Promise<DocumentRecord> {
   const answer = documentIn(reply);
   requireUnderstood(reply, ...Object.values(answer));
@@ -23,7 +23,7 @@ export async function storeReply(given: DocumentRecord, reply: unknown): Promise
     zip_file_name: readShortText(answer.zip_file_name) ?? current.zip_file_name,
     validation_errors: errors,
     dian_response: withoutFiles(reply),
-    // Later replies may contain only the status, so earlier files are kept.
+    // Later responses may contain only the status, so earlier files are kept.
     files: { ...current.files, ...filesIn(answer) },
     ...(status === 'REJECTED' && refusedChangesOf(current, errors ?? withoutFiles(reply))),
   }));
@@ -78,7 +78,7 @@ const lookUpHint = ({ full_number, submission_key }: DocumentRecord) =>
   `El primer envío pudo llegar: busca ${full_number ?? submission_key} en el servicio de facturación antes de facturar lo mismo otra vez.`;
 
 /**
- * Saves changes unless they would overwrite ACCEPTED with another status. Ignores late replies to a refused attempt,
+ * Saves changes unless they would overwrite ACCEPTED with another status. Ignores late responses to a refused attempt,
  * whose `submission_key` has been replaced.
  */
 function saveChanges(given: DocumentRecord, outcomeOf: (current: DocumentRecord) => DocumentChanges) {

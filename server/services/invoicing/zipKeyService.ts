@@ -35,8 +35,8 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
 const MAX_REFRESHED = 5;
 
 /**
- * Updates documents without a valid ZipKey: it was lost with the reply, or belongs to an attempt that was refused.
- * Their status reply contains the current key.
+ * Updates documents without a valid ZipKey: it was lost with the response, or belongs to an attempt that was refused.
+ * Their status response contains the current key.
  */
 async function refreshDocumentsWithoutKey(company_id: number) {
   const lost = await DianDocument.findAll({
@@ -56,7 +56,7 @@ async function refreshDocumentsWithoutKey(company_id: number) {
 
 /**
  * Document that was submitted with the ZipKey. If a submission contains several, prefers the requested one, then the
- * newest undecided one. The requested document also matches if the reply with its key was lost.
+ * newest undecided one. The requested document also matches if the response with its key was lost.
  */
 async function findDocumentOfZipKey(company_id: number, dian_track_id: string, documentId: unknown) {
   const named = documentId ? await requireDocument(company_id, documentId) : undefined;

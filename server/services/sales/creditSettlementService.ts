@@ -111,7 +111,7 @@ async function lockCreditSale(saleId: unknown, companyId: number) {
 
 /**
  * Refuses a payment if the debt has changed since the cashier saw it, because the payment may already be recorded. The
- * answer contains the current debt.
+ * response contains the current debt.
  */
 function requireUnchangedDebt(owedBefore: unknown, outstanding: number, currency: string) {
   const before = readNumber(owedBefore) ?? outstanding;

@@ -67,7 +67,7 @@ export async function isShortSale(sale_id: number): Promise<boolean> {
 /** A sale as the API serves it. */
 export async function getSaleById(saleId: number, companyId: number) {
   const sale = await findSale(saleId, companyId);
-  // `sale: null` distinguishes this answer from the 404 of a proxy, for terminals that have the sale open.
+  // `sale: null` distinguishes this response from the 404 of a proxy, for terminals that have the sale open.
   if (!sale) throw new HttpError(404, 'Error fetching POS sale: POS sale not found', { sale: null });
   const [served] = await serveSales([sale]);
   return served as ServedSale;
@@ -121,7 +121,7 @@ async function serveSales(sales: JoinedSale[]) {
   const payments = await fetchPaymentsForSaleIds(sales.map(sale => sale.sale_id));
   return sales.map(sale => ({
     ...sale,
-    // Only the answers of the register contain these two.
+    // Only the responses of the register contain these two.
     account_id: undefined,
     register_session_id: undefined,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
