@@ -196,6 +196,9 @@ test('a product is first sold by its own unit, and what is larger costs more unt
   };
   await add('Arroba', '25');
   await add('Bulto', '100');
+  await page.getByLabel('Precio de venta').last().fill('');
+  await page.getByRole('button', { name: 'Guardar presentaciones' }).click();
+  await page.getByText('Este campo es obligatorio').waitFor();
   await page.getByLabel('Precio de venta').last().fill('170.000');
   await page.getByLabel('Equivalencia').last().fill('125');
   await page.getByRole('button', { name: 'Guardar presentaciones' }).click();

@@ -42,6 +42,44 @@ test('a code that another product has is marked in its field, in both languages'
   }
 });
 
+test.each([
+  {
+    form: 'a client',
+    screen: '/clients',
+    open: (page: Page) => page.getByRole('button', { name: 'Añadir Cliente' }).first().click(),
+    name: 'Nombre del Cliente *',
+    save: 'Crear Cliente',
+    max: 20,
+  },
+  { form: 'the company', screen: '/organization-settings', save: 'Guardar Cambios', max: 50 },
+])('two telephone numbers too long for $form stay as typed, and are not stored by half', async form => {
+  const { screen, open, name, save, max } = form;
+  const page = await visit(screen, { person: owner });
+  await open?.(page);
+  if (name) await page.getByLabel(name).fill('Don Luis');
+  const phone = page.getByLabel('Teléfono', { exact: true });
+  const numbers = '300 123 4567 / '.repeat(4).slice(0, max);
+  await phone.fill(numbers);
+  expect(await phone.getAttribute('aria-invalid')).toBeNull();
+  await phone.press('End');
+  await page.keyboard.insertText('99');
+  const fault = page.getByRole('alert').filter({ hasText: `como máximo ${max} caracteres` });
+  await fault.waitFor();
+  expect(await phone.inputValue()).toBe(`${numbers}99`);
+
+  const changes: string[] = [];
+  page.on('request', request => request.method() !== 'GET' && changes.push(request.method()));
+  await page.getByRole('button', { name: save, exact: true }).click();
+  await expect.poll(() => phone.evaluate(field => field === document.activeElement)).toBe(true);
+  await phone.press('Backspace');
+  await phone.press('Backspace');
+  await fault.waitFor({ state: 'detached' });
+  expect(changes).toEqual([]);
+  const stored = page.waitForRequest(request => request.method() !== 'GET');
+  await phone.press('Enter');
+  expect((await stored).postDataJSON()).toMatchObject({ phone: numbers.trim() });
+});
+
 const keyOf = async (path: string, record: object, key: string): Promise<string> =>
   `${path}/${(await owner.post(path, record)).body.data[key]}`;
 

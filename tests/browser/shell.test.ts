@@ -124,6 +124,49 @@ test('the language that was chosen last stays, whichever texts arrive first', as
   expect(await language.inputValue()).toBe('es');
 });
 
+test('a client is said to be missing only once the server has answered the search', async () => {
+  const owner = await anOwner();
+  await owner.post('/api/clients', { name: 'Rosa Pérez' });
+  const page = await visit('/clients', { person: owner });
+  const row = page.getByRole('cell', { name: 'Rosa Pérez' });
+  const nobody = page.getByText('No se encontraron clientes que coincidan con tu búsqueda.');
+  const search = page.getByRole('textbox');
+  const isSearched = (text: string) => page.waitForRequest(`**/api/clients?*search=${text}*`);
+  await row.waitFor();
+  await search.fill('Roza');
+  await nobody.waitFor();
+
+  // The answers are late from now on.
+  let answers = Promise.withResolvers<void>();
+  let isLost = false;
+  await page.route('**/api/clients?*', async route => {
+    await answers.promise;
+    await (isLost ? route.abort() : route.continue());
+  });
+  // A longer text cannot find more.
+  await Promise.all([isSearched('Rozal'), search.fill('Rozal')]);
+  expect(await nobody.isVisible()).toBe(true);
+  await search.fill('Ro');
+  expect(await nobody.count()).toBe(0);
+  await Promise.all([isSearched('Ros'), search.fill('Ros')]);
+  expect(await nobody.count()).toBe(0);
+  expect(await page.getByText('0 clientes').count()).toBe(0);
+  answers.resolve();
+  await row.waitFor();
+
+  // The device remembers that "Roza" found nobody, but a colleague has added her meanwhile.
+  await owner.post('/api/clients', { name: 'Roza Díaz' });
+  answers = Promise.withResolvers();
+  await Promise.all([isSearched('Roza'), search.fill('Roza')]);
+  expect(await nobody.count()).toBe(0);
+  answers.resolve();
+  await page.getByRole('cell', { name: 'Roza Díaz' }).waitFor();
+
+  isLost = true;
+  await search.fill('Rozal');
+  await page.getByText('No pudimos cargar los datos').waitFor();
+});
+
 test('a list whose search is cleared begins on its first page', async () => {
   const owner = await anOwner();
   for (const number of [1, 2, 3, 4, 5, 6]) await owner.post('/api/clients', { name: `Cliente ${number}` });

@@ -107,7 +107,8 @@ export function PresentationFields(props: PresentationFieldsProps) {
           values.name || t('presentations.option', { number: index + 1 }),
         )}
         {...field(`${row}.sale_price`, {
-          validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
+          validate: text =>
+            readAmount(text) !== undefined || t(text.trim() ? 'controls.badAmount' : 'validation.required'),
           onChange: () => form.setValue(`${row}.hasOwnPrice`, true),
         })}
       />

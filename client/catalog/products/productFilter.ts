@@ -17,6 +17,7 @@ export function productFilterFields(t: Translate): QueryFields<Product> {
     type: QueryField<Product>['type'],
     read: QueryField<Product>['read'],
   ) => ({ value, label: t(`products.fields.${value}`), type, read, fold: normalizeText });
+  const photoTexts = [t('products.withImage'), t('products.withoutImage')] as const;
   return [
     field('name', 'text', product => product.name),
     field('sku', 'text', product => product.sku),
@@ -24,7 +25,10 @@ export function productFilterFields(t: Translate): QueryFields<Product> {
     field('unit', 'text', unitLabelOf),
     field('cost_price', 'money', product => product.cost_price),
     field('selling_price', 'money', product => product.selling_price),
-    field('hasImage', 'boolean', ({ image }) => t(image ? 'products.withImage' : 'products.withoutImage')),
+    {
+      ...field('hasImage', 'boolean', ({ image }) => photoTexts[image ? 0 : 1]),
+      options: photoTexts.map(text => [text, text]),
+    },
   ];
 }
 

@@ -1,12 +1,12 @@
 import { Package, PackageOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
-import { type useSearchField, withQuery } from '../../shell/records/lists.ts';
+import { isAnswered, type useSearchField, withQuery } from '../../shell/records/lists.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Empty } from '../../shell/ui/Signs.tsx';
+import { Empty, Failure } from '../../shell/ui/Signs.tsx';
 import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 
 /** Empty state for a location without products to sell: the shop has none yet, or none of them is in stock there. */
@@ -35,9 +35,12 @@ interface NoSearchResultsProps {
 export function NoSearchResults({ search: { typed, text }, shelf }: NoSearchResultsProps) {
   const { t } = useTexts();
   const address = withQuery('/products', { search: text, limit: 5 });
-  const { data = [], isLoading } = useApiQuery<ProductChoice[]>(address, { enabled: text !== '' });
-  if (isLoading || typed.trim() !== text) return null;
-  const missing = data.filter(({ product_id }) => !shelf.some(product => product.product_id === product_id));
+  const stored = useApiQuery<ProductChoice[]>(address, { enabled: text !== '' });
+  if (typed.trim() !== text) return null;
+  if (text !== '' && !isAnswered(stored)) return stored.error && <Failure of={stored} />;
+  const missing = (stored.data ?? []).filter(
+    ({ product_id }) => !shelf.some(product => product.product_id === product_id),
+  );
   if (missing.length === 0) return <Empty icon={Package} title={t('productPicker.none')} />;
   return <NoStock>{missing.map(({ name }) => name).join(', ')}</NoStock>;
 }

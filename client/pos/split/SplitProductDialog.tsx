@@ -15,13 +15,15 @@ interface SplitProductDialogProps extends BillDialogProps {
   line: CartLine;
 }
 
+const MAX_DIGITS = 2;
+
 /** Asks how many guests share a line, and shows what each of them will pay. */
 export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProductDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [typed, type] = useState('');
   const product = line.product.name;
-  const count = Number(typed);
+  const count = typed.length > MAX_DIGITS ? 0 : Number(typed);
   const names = Array.from({ length: count }, (_, index) => t('splitBill.person', { number: index + 1 }));
   const split = splitLineAmongGuests(line, names);
   // Splitting another line replaces the present guests, which is refused once they have paid.
@@ -45,7 +47,7 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
         isWhole
         autoFocus
         inputMode="numeric"
-        maxLength={2}
+        maxLength={MAX_DIGITS}
         label={t('splitBill.count')}
         note={t('splitBill.countNote')}
         placeholder="2"

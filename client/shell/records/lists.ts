@@ -33,6 +33,8 @@ export interface QueryState<Data> {
   isFetching: boolean;
   /** True while `data` belongs to the previous parameters. */
   isPlaceholderData?: boolean;
+  /** False while `data` comes from the cache. */
+  isFetchedAfterMount?: boolean;
   refetch: () => unknown;
   /** Reads the next rows; undefined after the last ones. */
   readOn?: (() => unknown) | undefined;
@@ -66,7 +68,8 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   const { parameters = {}, pageSize = 5, enabled = true, among } = options;
   const search = useSearchField(options.search);
   const [size, setSize] = useState(pageSize);
-  const filters = JSON.stringify([search.text, parameters, size, among?.narrowedBy]);
+  const otherFilters = JSON.stringify([parameters, size, among?.narrowedBy]);
+  const filters = otherFilters + search.text;
   const [position, setPosition] = useState({ page: 1, filters });
   // A changed search or filter leads back to the first page.
   if (position.filters !== filters) setPosition({ page: 1, filters });
@@ -95,19 +98,26 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   const turnTo = (next: number) => setPosition({ page: next, filters });
   // The current page disappears when its only record is deleted.
   if (count && page > pageCount) turnTo(pageCount);
+  const rows = among
+    ? { ...among, data: found && pageOf(found, page, size) }
+    : { ...query, data: query.data?.data };
+  const isKnownEmpty = useIsKnownEmpty(
+    otherFilters + search.typed.trim(),
+    filters,
+    isAnswered(rows) ? count : undefined,
+  );
+  const isSearching = rows.data?.length === 0 && !isKnownEmpty;
   const { sortBy: _, ...filterValues } = parameters;
   return {
     path,
     search,
     /** True if an empty list means that no record matches, not that there are none. */
     isNarrowed: [search.text, among, ...Object.values(filterValues)].some(Boolean),
-    rows: among
-      ? { ...among, data: found && pageOf(found, page, size) }
-      : { ...query, data: query.data?.data },
+    rows: isSearching ? { ...rows, data: undefined, isPending: true } : rows,
     page,
     pages: pageCount,
     /** Undefined until the list has been read. */
-    total: count,
+    total: isSearching ? undefined : count,
     size,
     resize: setSize,
     turnTo,
@@ -115,6 +125,28 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
 }
 
 export type List<Row> = ReturnType<typeof useList<Row>>;
+
+/** False while the data of a query is that of an earlier request. */
+export const isAnswered = ({
+  data,
+  error,
+  isPlaceholderData,
+  isFetchedAfterMount,
+  isFetching,
+}: QueryState<unknown>) =>
+  data !== undefined && !error && !isPlaceholderData && (isFetchedAfterMount !== false || !isFetching);
+
+/**
+ * True if the typed search is known to find nothing. A longer text cannot find more than a shorter one, so the message
+ * stays while the user types on, and disappears when the text is corrected. `count` is the number of records that the
+ * requested search has found, undefined until it is answered.
+ */
+function useIsKnownEmpty(typed: string, requested: string, count: number | undefined): boolean {
+  const [lastEmpty, setLastEmpty] = useState<string>();
+  const empty = count === 0 ? requested : undefined;
+  if (count !== undefined && empty !== lastEmpty) setLastEmpty(empty);
+  return lastEmpty !== undefined && typed.startsWith(lastEmpty);
+}
 
 const MAX_PAGE_SIZE = 100;
 
@@ -134,6 +166,7 @@ function useWholeList<Row>(path: string, requestParameters: QueryParameters, ena
       return read.length < (pagination?.totalPages ?? 1) ? read.length + 1 : undefined;
     },
     select: joinPages,
+    placeholderData: keepPreviousData,
     enabled,
   });
   return { ...query, readOn: hasNextPage ? () => fetchNextPage({ cancelRefetch: false }) : undefined };
@@ -173,6 +206,7 @@ export function combineQueries(...needed: (QueryState<unknown> | false | undefin
     error: parts.find(part => part.error)?.error ?? null,
     isPending: parts.some(part => part.isPending),
     isFetching: parts.some(part => part.isFetching),
+    isFetchedAfterMount: parts.every(part => part.isFetchedAfterMount !== false),
     refetch: () => Promise.all(parts.map(part => part.refetch())),
   };
 }

@@ -1,6 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { classes } from './classes.ts';
+import { useLengthError } from './useLengthError.ts';
 import './field.css';
 
 export interface CommonFieldProps {
@@ -13,17 +14,21 @@ export interface CommonFieldProps {
 }
 
 interface FieldProps extends CommonFieldProps {
+  maxLength?: number | undefined;
   /**
    * Renders the control with the attributes that connect it to its label and messages, and with all other properties.
    */
   children: (control: { id: string; 'aria-invalid'?: true; 'aria-describedby'?: string }) => ReactNode;
 }
 
-export function Field({ label, error, note, isWhole, children, ...ofControl }: FieldProps) {
+export function Field(props: FieldProps) {
+  const { label, error: formError, note, isWhole, maxLength, children, ...ofControl } = props;
   const id = useId();
   const explanation = `${id}-explanation`;
+  const { lengthError, checkLength } = useLengthError(maxLength);
+  const error = lengthError ?? formError;
   return (
-    <div className={classes('field', isWhole && 'whole')}>
+    <div className={classes('field', isWhole && 'whole')} onInput={checkLength}>
       <label htmlFor={id}>{label}</label>
       {children({
         id,
@@ -32,7 +37,13 @@ export function Field({ label, error, note, isWhole, children, ...ofControl }: F
         ...ofControl,
       })}
       {(error || note) && (
-        <p className={error ? 'error' : 'note'} id={explanation}>
+        // A new element for each message, so that screen readers announce the one that appears while the user types.
+        <p
+          key={error}
+          className={error ? 'error' : 'note'}
+          id={explanation}
+          role={lengthError ? 'alert' : undefined}
+        >
           {error && <CircleAlert aria-hidden className="small" />}
           {error || note}
         </p>

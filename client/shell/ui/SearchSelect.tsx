@@ -108,7 +108,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
               </div>
             ))}
           </div>
-          {found.length === 0 && <p className="note">{t('controls.nothingFound')}</p>}
+          {select.hasNoMatch && <p className="note">{t('controls.nothingFound')}</p>}
           {end}
         </Popover.Content>
       </Popover.Portal>

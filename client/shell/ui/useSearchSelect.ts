@@ -90,6 +90,8 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
       setDraft({ text, over: value });
     },
     found,
+    /** False while the options are those of an earlier text, unless a longer text cannot find more. */
+    hasNoMatch: found.length === 0 && wanted.startsWith(search),
     end,
     /** The option that Enter selects. */
     active,
