@@ -22,6 +22,8 @@ export interface Dialect {
   cascadeTrigger(cascade: Cascade): string[];
   /** LIKE condition that ignores case and accents. */
   isLike(text: string, pattern: string): string;
+  /** Comparison of two texts that ignores case and accents. */
+  isSameText(text: string, other: string): string;
   /** Expression for natural sort order: ignores case and accents, and puts "Caja 2" before "Caja 10". */
   sortText(text: string): string;
   /** JOIN that forces the written join order on the query planner. */
@@ -37,6 +39,13 @@ export interface Dialect {
 }
 
 const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
+
+/**
+ * `plain_text` and `sort_text` are functions of the server, because SQLite ignores case only for ASCII letters. Pure ASCII
+ * texts skip `plain_text`, which would take longer than the rest of a search.
+ */
+const withoutAccentsSql = (text: string) =>
+  `CASE WHEN LENGTH(CAST(${text} AS BLOB)) > LENGTH(${text}) THEN plain_text(${text}) ELSE ${text} END`;
 
 export const sqlite: Dialect = {
   name: 'sqlite',
@@ -54,11 +63,8 @@ export const sqlite: Dialect = {
     `CREATE TRIGGER IF NOT EXISTS ${table}_follow_${parent} AFTER DELETE ON ${parent}
      BEGIN DELETE FROM ${table} WHERE ${column} = OLD.${column}; END`,
   ],
-  // `plain_text` and `sort_text` are functions of the server, because SQLite ignores case only for ASCII letters.
-  // Pure ASCII texts skip `plain_text`, which would take longer than the rest of a search.
-  isLike: (text, pattern) =>
-    `CASE WHEN LENGTH(CAST(${text} AS BLOB)) > LENGTH(${text}) THEN plain_text(${text}) ELSE ${text} END
-     LIKE plain_text(${pattern})`,
+  isLike: (text, pattern) => `${withoutAccentsSql(text)} LIKE plain_text(${pattern})`,
+  isSameText: (text, other) => `${withoutAccentsSql(text)} = plain_text(${other}) COLLATE NOCASE`,
   sortText: text => `sort_text(${text})`,
   thenJoin: 'CROSS JOIN',
   byIndex: name => `INDEXED BY ${name}`,
@@ -88,6 +94,7 @@ export const mysql: Dialect = {
   ],
   cascadeTrigger: () => [],
   isLike: (text, pattern) => `${text} COLLATE utf8mb4_general_ci LIKE ${pattern}`,
+  isSameText: (text, other) => `${text} COLLATE utf8mb4_general_ci = ${other}`,
   // Pads the first number with zeros, so that 2 comes before 10. Texts without a number stay unchanged.
   sortText: text =>
     `INSERT(${text}, REGEXP_INSTR(${text}, '[0-9]'), 0,

@@ -123,6 +123,9 @@ test('the selling report is narrowed by month, place, text and rules', async () 
     ],
     [rules(rule('product', 'contains', 'a'), rule('product', 'contains', 'caf')), [third, first]],
     [rules(rule('product', 'equals', 'Caf')), []],
+    [rules(rule('product', 'equals', 'Caf%')), []],
+    [rules(rule('product', 'equals', 'CAFE')), [third, first]],
+    [rules(rule('customer', 'equals', 'dona rosa')), [first, first]],
     [rules(rule('customer', 'contains', 'rosa')), [first, first]],
     [rules(rule('status', 'contains', 'completed')), [second, first, first]],
     [rules(rule('paymentStatus', 'equals', 'pending')), []],
@@ -130,7 +133,10 @@ test('the selling report is narrowed by month, place, text and rules', async () 
     [rules(rule('quantity', 'equals', 3), rule('quantity', 'gte', 2)), [third, second, first]],
     [rules(rule('quantity', 'gte', 2), rule('quantity', 'equals', 1)), [first]],
     [rules(rule('total', 'gte', 'abc'), rule('total', 'gte', '10000')), [third]],
-    [rules(rule('invoice', 'equals', 'none'), rule('invoice', 'equals', invoiceOf(second))), [second]],
+    [
+      rules(rule('invoice', 'equals', 'none'), rule('invoice', 'equals', invoiceOf(second).toLowerCase())),
+      [second],
+    ],
     [
       rules(...Array(12).fill(rule('quantity', 'gte', 1)), rule('quantity', 'gte', 5)),
       [third, second, first, first],

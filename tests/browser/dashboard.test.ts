@@ -63,4 +63,16 @@ test('the owner sees in the evening how the day, yesterday, the month and a sing
   await cardOf(page, 'Ventas del mes').getByText('$ 0').waitFor();
   await page.reload();
   await cardOf(page, 'Cajas abiertas').getByText('0', { exact: true }).waitFor();
+
+  // A selection that can no longer be changed, because one terminal is left, limits no figures.
+  await db.run("UPDATE pos_terminals SET status = 'INACTIVE' WHERE terminal_id = ?", [shop.terminal_id]);
+  await page.reload();
+  await cardOf(page, 'Cajas abiertas').getByText('1', { exact: true }).waitFor();
+  expect(await page.getByRole('button', { name: 'Caja vacía' }).count()).toBe(0);
+
+  // While the places cannot be read, the selection is named.
+  await db.run("UPDATE pos_terminals SET status = 'ACTIVE' WHERE terminal_id = ?", [shop.terminal_id]);
+  await page.route('**/dropdown/all*', route => route.abort());
+  await page.reload();
+  await page.getByRole('button', { name: '1 terminal' }).waitFor();
 });

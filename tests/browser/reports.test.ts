@@ -5,7 +5,7 @@ import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { findAccessibilityViolations, linesOfWord } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { signIn, visit } from '../support/visit.ts';
 
 const today = formatBusinessDateTime().slice(0, 10);
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
@@ -112,6 +112,38 @@ test('whoever may only read reports takes none of them home', async () => {
   const page = await visit('/reports/zero-quantity-alerts', { person: await aColleague(owner, 'reader') });
   await page.getByText('Agotado').waitFor();
   expect(await page.getByRole('button', { name: 'Exportar a Excel' }).count()).toBe(0);
+});
+
+test('a place that was chosen on the device narrows only the reports of users who can change it', async () => {
+  const { owner } = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
+  await owner.post('/api/locations', { name: 'Bodega' });
+  await owner.post('/api/roles', { name: 'reader', permissions: ['reports.read'] });
+  const page = await visit('/reports/critical-stock-levels', { person: owner });
+  const place = page.getByLabel('Ubicación');
+  const chosenText = () => place.evaluate((field: HTMLSelectElement) => field.selectedOptions[0]?.text);
+  const rice = page.getByRole('cell', { name: /Arroz/ }).first();
+  await rice.waitFor();
+  await place.selectOption('Bodega');
+  await page.getByText('No se Encontró Stock Crítico').waitFor();
+
+  // While the names of the places are missing, the select still says that there is a filter, and can remove it.
+  await page.route('**/api/locations/dropdown/all', route => route.abort());
+  await page.reload();
+  await page.getByText('No se Encontró Stock Crítico').waitFor();
+  expect(await chosenText()).toBe('1 punto');
+  await place.selectOption('Todas las Ubicaciones');
+  await rice.waitFor();
+  await page.unroute('**/api/locations/dropdown/all');
+
+  await place.selectOption('Bodega');
+  await page.getByText('No se Encontró Stock Crítico').waitFor();
+  await signIn(page, await aColleague(owner, 'reader'));
+  await page.reload();
+  await rice.waitFor();
+  expect(await chosenText()).toBe('Todas las Ubicaciones');
+  await page.goto('/reports/selling-report');
+  await page.getByRole('button', { name: 'Filtros avanzados' }).waitFor();
+  expect(await page.getByRole('button', { name: 'Puntos y terminales' }).count()).toBe(0);
 });
 
 test('a report that did not arrive says so, and keeps what was typed', async () => {

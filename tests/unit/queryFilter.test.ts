@@ -113,6 +113,9 @@ test('in the catalog accents count, and a photo is there or not', () => {
   expect(matches('name', 'contains', 'CAFÉ')).toBe(true);
   expect(matches('hasImage', 'equals', 'Con foto')).toBe(true);
   expect(matches('hasImage', 'equals', 'Sin foto')).toBe(false);
+  // Both are offered, whatever the products have.
+  const { options } = fieldOf({ field: 'hasImage' }, productFilterFields(t));
+  expect(options?.map(([value]) => value)).toEqual(['Con foto', 'Sin foto']);
 });
 
 test('the stock is worth what was paid for it, as far as it is known', () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Shift } from '../../client/reports/dashboard/stats.ts';
-import { layOutTimeline } from '../../client/reports/dashboard/timelineLayout.ts';
+import { gapMarks, layOutTimeline } from '../../client/reports/dashboard/timelineLayout.ts';
 
 const aShift = (opened: string, closed: string | null, more?: Partial<Shift>) =>
   ({
@@ -17,17 +17,20 @@ test.each([
       [4, 10],
       [13, 18],
     ],
+    [6 * 12],
   ],
   [
     'hours that touch are one stretch',
     [aShift('10 08:00', '10 10:00'), aShift('10 11:00', '10 12:00')],
     [[7, 13]],
+    [],
   ],
-  ['a day without sessions has all its hours', [aShift('11 08:00', '11 10:00')], [[0, 24]]],
-  ['an open session lasts until now', [aShift('10 08:00', null)], [[7, 21]]],
-])('%s', (_, shifts, windows) => {
+  ['a day without sessions has all its hours', [aShift('11 08:00', '11 10:00')], [[0, 24]], []],
+  ['an open session lasts until now', [aShift('10 08:00', null)], [[7, 21]], []],
+])('%s', (_, shifts, windows, gaps) => {
   const [day] = layOutTimeline(shifts, period, '2026-03-10 20:00:00').days;
   expect(day?.windows.map(({ from, to }) => [from, to])).toEqual(windows);
+  expect(day && gapMarks(day)).toEqual(gaps);
 });
 
 test('sessions of one cashier never lie on each other, and a night runs on into the next day', () => {

@@ -35,7 +35,9 @@ export default function DashboardScreen() {
 
   if (!stats) return <DashboardPlaceholder reading={scope.isReady ? reading : scope.lists} />;
   const caption = captionOf(stats.period, t);
-  const hasPlaces = scope.places.locations.length > 1 || scope.places.terminals.length > 1;
+  const { locations, terminals } = scope.places;
+  // A stored selection is shown even if the places could not be read.
+  const hasPlaces = scope.count > 0 || locations.length > 1 || terminals.length > 1;
   // With a single day as the period, the adjacent days have no data yet and become the new period.
   const openDay = (next: string) =>
     stats.period.type === 'day' ? setFilter({ ...filter, mode: 'day', day: next }) : chooseDay(next);

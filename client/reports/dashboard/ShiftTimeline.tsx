@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { classes } from '../../shell/ui/classes.ts';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import type { DashboardStats, Shift } from './stats.ts';
-import { hourMarks, layOutTimeline } from './timelineLayout.ts';
+import { gapMarks, hourMarks, layOutTimeline } from './timelineLayout.ts';
 import { useShopTimeFormat } from './useShopTimeFormat.ts';
 
 interface ShiftTimelineProps {
@@ -58,6 +58,7 @@ export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: Shif
                   {String(hour).padStart(2, '0')}:00
                 </small>
               ))}
+              <GapLines day={day} />
             </button>
           ))}
         </div>
@@ -72,7 +73,9 @@ export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: Shif
               className={classes('day', day === selected && 'selected', !day.isKnown && 'unknown')}
               style={{ left: day.left, width: day.width }}
               onClick={() => onSelectDay(day.key)}
-            />
+            >
+              <GapLines day={day} />
+            </button>
           ))}
           {rows.flatMap(row =>
             row.bars.map(({ shift, left, top, width }) => (
@@ -89,6 +92,10 @@ export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: Shif
     </section>
   );
 }
+
+/** Dashed lines where the timeline leaves out hours. */
+const GapLines = ({ day }: { day: Parameters<typeof gapMarks>[0] }) =>
+  gapMarks(day).map(left => <span key={left} className="gap" style={{ left }} />);
 
 interface ShiftBarProps extends Pick<ShiftTimelineProps, 'selectedShift' | 'onSelectShift'> {
   shift: Shift;

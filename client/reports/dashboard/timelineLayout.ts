@@ -115,6 +115,10 @@ export const hourMarks = ({ windows }: TimelineDay) =>
       .map(hour => ({ hour, left: (hoursBefore + hour - from) * HOUR_WIDTH })),
   );
 
+/** Positions in a day where hours without sessions are left out. */
+export const gapMarks = ({ windows }: TimelineDay) =>
+  windows.slice(1).map(({ hoursBefore }) => hoursBefore * HOUR_WIDTH);
+
 /** Horizontal position of a time. A time between two windows has the position where the next one begins. */
 function positionInDay({ key, windows, left }: TimelineDay, time: number) {
   const hour = (time - Date.parse(key)) / HOUR_MS;

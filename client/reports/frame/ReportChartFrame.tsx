@@ -1,7 +1,7 @@
 import { ArrowLeft, ChartColumn, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import type { QueryState } from '../../shell/records/lists.ts';
+import { isAnswered, type QueryState } from '../../shell/records/lists.ts';
 import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
@@ -26,7 +26,7 @@ interface ReportChartFrameProps<Row> extends ReportBarsProps<Row> {
 
 /** Chart of a report: totals, and bars for its entries. */
 export function ReportChartFrame<Row>(props: ReportChartFrameProps<Row>) {
-  const { name, tools, query } = props;
+  const { name, tools, query, entries } = props;
   const { t } = useTexts();
   return (
     <section className="card" aria-busy={query.isPending || query.isPlaceholderData}>
@@ -42,7 +42,7 @@ export function ReportChartFrame<Row>(props: ReportChartFrameProps<Row>) {
         </div>
         <div className="tools">{tools}</div>
       </div>
-      {query.data ? (
+      {entries.length > 0 || isAnswered(query) ? (
         <Chart {...props} />
       ) : query.error ? (
         <Failure of={query} />

@@ -20,13 +20,14 @@ export function useLocationReport<Entry, Row>(
   const { t } = useTexts();
   const { hasPermission } = usePermissions();
   const company_id = useSession()?.user.company_id;
-  const locations = useChoices<{ location_id: number; name: string }>('/locations', {
-    enabled: hasPermission('locations', 'read'),
-  });
+  const mayChoose = hasPermission('locations', 'read');
+  const locations = useChoices<{ location_id: number; name: string }>('/locations', { enabled: mayChoose });
   const [storedLocation, choose] = usePersistentState(`reports:${screen}:location`, ALL_LOCATIONS);
-  const chosen = locations.data?.find(({ location_id }) => String(location_id) === storedLocation);
-  // A deleted location is ignored.
-  const location_id = locations.data ? chosen?.location_id : Number(storedLocation) || undefined;
+  // Only a location that the user can select filters the report. Until the list is read, the stored one has no name.
+  const unnamed = { location_id: Number(storedLocation), name: t('scope.points', { count: 1 }) };
+  const places = locations.data ?? (mayChoose && storedLocation !== ALL_LOCATIONS ? [unnamed] : []);
+  const chosen = places.find(({ location_id }) => String(location_id) === storedLocation);
+  const location_id = chosen?.location_id;
   const path = `/reports/${name}`;
   const query = useApiQuery(withQuery(path, { company_id, location_id }), {
     select: rowsOf,
@@ -46,7 +47,7 @@ export function useLocationReport<Entry, Row>(
         onChange={({ target }) => choose(target.value)}
       >
         <option value={ALL_LOCATIONS}>{t('reports.allLocations')}</option>
-        <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
+        <Options of={places.map(({ location_id, name }) => [location_id, name])} />
       </select>
     ),
   };

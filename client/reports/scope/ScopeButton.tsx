@@ -10,6 +10,7 @@ export function ScopeButton({ scope }: { scope: Scope }) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
   const isNarrowed = scope.count > 0;
+  if (!scope.mayChoose) return null;
   return (
     <>
       <Button icon={MapPin} kind={isNarrowed ? 'soft' : undefined} onClick={() => setOpen(true)}>

@@ -29,10 +29,14 @@ export const countChosen = ({ locationIds, terminalIds }: ScopeSelection) =>
   locationIds.length + terminalIds.length;
 
 /** Describes a selection in one line. */
-export function describeScope(selection: ScopeSelection, places: Places, t: Translate): string {
+export const describeScope = (selection: ScopeSelection, places: Places, t: Translate) =>
+  isFullScope(selection, places) ? t('scope.everything') : describeSelection(selection, places, t);
+
+/** The same, also while the places are not known. A selection of all places must be empty. */
+export function describeSelection(selection: ScopeSelection, places: Places, t: Translate): string {
   const { locationIds, terminalIds } = selection;
   const count = countChosen(selection);
-  if (count === 0 || isFullScope(selection, places)) return t('scope.everything');
+  if (count === 0) return t('scope.everything');
   const names = [
     places.locations.find(({ location_id }) => location_id === locationIds[0])?.name,
     places.terminals.find(({ terminal_id }) => terminal_id === terminalIds[0])?.terminal_name,

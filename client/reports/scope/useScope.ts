@@ -6,7 +6,7 @@ import { usePersistentState } from '../../shell/usePersistentState.ts';
 import {
   buildFullScope,
   countChosen,
-  describeScope,
+  describeSelection,
   isFullScope,
   type Places,
   reconcileSelection,
@@ -28,11 +28,13 @@ export function useScope(key: string) {
   // A full selection is stored as an empty one, so that it includes terminals that are added later.
   const [stored, storeSelection] = usePersistentState(key, EVERYTHING);
   const known = lists.data ? reconcileSelection(stored, places) : stored;
-  // Earlier versions stored a full selection as a list.
-  const isEverything = !mayChoose || (lists.data && isFullScope(known, places));
+  // Earlier versions stored a full selection as a list. The only place that is left is a full selection, too.
+  const isOnlyPlace = places.locations.length <= 1 && places.terminals.length <= 1;
+  const isEverything = !mayChoose || (lists.data && (isOnlyPlace || isFullScope(known, places)));
   const chosen = isEverything ? EVERYTHING : known;
   const count = countChosen(chosen);
   return {
+    mayChoose,
     lists,
     places,
     /** Ticked places of the dialog. */
@@ -40,7 +42,7 @@ export function useScope(key: string) {
     choose: (next: ScopeSelection) => storeSelection(isFullScope(next, places) ? EVERYTHING : next),
     /** Number of selected places; 0 if the report covers all. */
     count,
-    text: describeScope(chosen, places, t),
+    text: describeSelection(chosen, places, t),
     parameters: scopeParameters(chosen, places),
     /** False while a stored selection cannot be checked, because the places are loading. */
     isReady: count === 0 || !lists.isPending,

@@ -118,12 +118,15 @@ function filterOf({ field, operator, value }: AdvancedFilterRule, name: string):
   if (field === 'status') return where(`sales.status = :${name}`, value.toUpperCase());
   if (field === 'paymentStatus') return where(`sales.payment_status = :${name}`, value.toUpperCase());
   const isExact = operator === 'equals';
-  const matches = (column: string) => (isExact ? `${column} = :${name}` : db.sql.isLike(column, `:${name}`));
+  const matches = (column: string) =>
+    isExact ? db.sql.isSameText(column, `:${name}`) : db.sql.isLike(column, `:${name}`);
+  // Invoice numbers are in capitals. An index finds an exact one.
+  if (field === 'invoice' && isExact) return where(`sales.invoice_number = :${name}`, value.toUpperCase());
   const conditions = {
     product: ofProductsSql(matches('name')),
     sku: ofProductsSql(matches('sku')),
     customer: ofClientsSql(matches('name')),
-    invoice: isExact ? matches('sales.invoice_number') : codeLikeSql('sales.invoice_number', `:${name}`),
+    invoice: codeLikeSql('sales.invoice_number', `:${name}`),
   };
   return where(conditions[field], isExact ? value : containing(value).value);
 }
