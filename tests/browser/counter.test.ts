@@ -141,6 +141,7 @@ test('what is pressed is in the order, whatever the network does', async () => {
     { name: 'Trago', equivalence_units: 0.05, sale_price: 7000, barcode: '7701234' },
   );
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await page.getByRole('button', { name: /Agua/ }).waitFor();
   await page.waitForLoadState('networkidle');
   // From here on, GET requests get no response. The sale itself does.
   await page.route('**/api/**', route => (route.request().method() === 'GET' ? undefined : route.continue()));
