@@ -74,15 +74,15 @@ test('whoever signs in after another company finds nothing of it', async () => {
   await page.route('**/api/clients?*', route => route.fulfill({ status: 401, json: { success: false } }));
   await page.getByRole('textbox').fill('Rosa');
   await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
-  await page.getByRole('button', { name: /Tienda Dos/ }).click();
-  await fillSignIn(page, second);
-
   await page.unroute('**/api/clients?*');
   const answer = Promise.withResolvers<void>();
   await page.route('**/api/clients?*', async route => {
     await answer.promise;
     await route.continue();
   });
+
+  await page.getByRole('button', { name: /Tienda Dos/ }).click();
+  await fillSignIn(page, second);
   await page.getByRole('link', { name: 'Clientes' }).click();
   await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
   expect(await page.getByText('Doña Rosa').count()).toBe(0);
