@@ -79,6 +79,9 @@ test('a refused offer tells why and is not stored', async () => {
     [line({ unit_price: 1e14 }), 400, 'Validation failed: '],
     [line({ discount: 2001 }), 400, 'El total de la cotización no puede ser menor que 0'],
     [{ ...line({}), discount: 2001 }, 400, 'El total de la cotización no puede ser menor que 0'],
+    [line({ discount: -1 }), 400, 'El descuento y el impuesto no pueden ser menores que 0'],
+    [line({ tax: -1 }), 400, 'El descuento y el impuesto no pueden ser menores que 0'],
+    [{ ...line({}), discount: -1 }, 400, 'El descuento y el impuesto no pueden ser menores que 0'],
     [line({ description: 'a'.repeat(501) }), 400, 'Validation failed: description'],
     [line({ presentation_id: 999 }), 404, 'Presentation not found for product: 999'],
     [{ ...line({}), client_id: stranger.client_id }, 404, 'Client not found'],
@@ -142,6 +145,7 @@ test('an update changes only what it names', async () => {
   const refusals = [
     [{ items: [], status: 'sent' }, 'La cotización debe tener al menos un item'],
     [{ discount: 3001 }, 'El total de la cotización no puede ser menor que 0'],
+    [{ tax: -1 }, 'El descuento y el impuesto no pueden ser menores que 0'],
   ] as const;
   for (const [form, message] of refusals) {
     const refused = await shop.owner.put(`${PATH}/${quotation_id}`, form);
@@ -302,6 +306,21 @@ test('an offer that cannot be sold stays as it is', async () => {
   }
   expect((await shop.owner.get(`${PATH}/${quotation.quotation_id}`)).body.data).toEqual(quotation);
   expect(await PosSale.count({ company_id: shop.company_id })).toBe(0);
+});
+
+test('an offer of an earlier version with a discount below zero is sold once it is corrected', async () => {
+  const shop = await aShop();
+  const quotation = await offer(shop, { discount: 100 });
+  const { quotation_id } = quotation;
+  await QuotationItem.update({ discount: -500 }, { quotation_id });
+  await Quotation.update({ discount: -500 }, { quotation_id });
+  expect(await convert(shop, quotation)).toMatchObject({
+    status: 400,
+    body: { message: 'El descuento y el impuesto no pueden ser menores que 0' },
+  });
+  const items = [{ product_id: shop.products[0], discount: 500 }];
+  expect((await shop.owner.put(`${PATH}/${quotation_id}`, { items })).status).toBe(200);
+  expect((await convert(shop, quotation)).body.data.sale).toMatchObject({ discount: 500 });
 });
 
 test('of several conversions of one offer at once, one wins', async () => {

@@ -62,6 +62,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   });
 
   const { quotation_number, total_amount, status, items = [], is_client_gone } = quotation.data ?? {};
+  const amounts = quotation.data ? [quotation.data, ...items] : [];
   const deletedItems = items
     .filter(item => item.is_gone)
     .map(({ product, description }) => product?.name ?? description);
@@ -69,6 +70,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const refusalReasons = [
     isConverted && t('quotations.isConverted'),
     is_client_gone && t('quotations.hasNoClient'),
+    amounts.some(({ discount, tax }) => discount < 0 || tax < 0) && t('quotations.hasNegative'),
     deletedItems.length > 0 && t('quotations.hasGone', { names: deletedItems.join(', ') }),
   ].filter(text => typeof text === 'string');
   return (

@@ -55,7 +55,10 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
     ambiguousQuantityError(text, t) ?? ((readQuantity(text) ?? 0) > 0 || t('controls.badQuantity'));
   const checkPrice = (text: string, line: QuotationFormLine) =>
     readAmount(text) !== undefined || isBlank(line) || t('controls.badAmount');
-  const checkAmount = (text: string) => readSignedAmount(text) !== undefined || t('controls.badAmount');
+  const checkAmount = (text: string) => {
+    const amount = readSignedAmount(text);
+    return amount === undefined ? t('controls.badAmount') : amount >= 0 || t('quotations.negative');
+  };
 
   const columns: LineColumn[] = [
     {

@@ -77,7 +77,7 @@ export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
 
 const toDateFieldValue = (validUntil: string | null) => validUntil?.slice(0, 10) ?? '';
 
-/** Reads a discount or a tax, which can be negative. An empty text means 0. */
+/** Reads a discount or a tax. Earlier versions stored negative ones. An empty text means 0. */
 export const readSignedAmount = (text: string) => (text.trim() === '' ? 0 : readSigned(text, readAmount));
 
 /** True if the user has not begun to fill in the line. */

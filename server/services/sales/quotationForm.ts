@@ -5,7 +5,7 @@ import { QUOTATION_STATUSES, type Quotation } from '../../model/sales/quotation.
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import { requireClient } from '../companyRecords.ts';
-import { type QuotationLine, readEmptyAsZero } from './quotationItems.ts';
+import { type QuotationLine, readEmptyAsZero, requireNonNegativeAmounts } from './quotationItems.ts';
 
 /** Columns that the form contains. The others are undefined and stay unchanged. */
 export async function readColumns(form: JsonRecord, companyId: number) {
@@ -34,10 +34,13 @@ export function readStatus(value: unknown) {
 
 export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: JsonRecord) {
   const beside = { discount: readEmptyAsZero(discount) ?? 0, tax: readEmptyAsZero(tax) ?? 0 };
-  return requireNonNegativeTotal(totalsOf(lines, beside));
+  return requireNonNegativeTotals(totalsOf(lines, beside));
 }
 
-function requireNonNegativeTotal<Totals extends { total_amount: number }>(totals: Totals): Totals {
+type Totals = Record<'discount' | 'tax' | 'total_amount', number>;
+
+function requireNonNegativeTotals<Checked extends Totals>(totals: Checked): Checked {
+  requireNonNegativeAmounts([totals]);
   if (totals.total_amount < 0) throw new HttpError(400, 'El total de la cotización no puede ser menor que 0');
   return totals;
 }
@@ -54,7 +57,7 @@ export function changedTotals(stored: Amounts, form: JsonRecord) {
     form[name] === undefined ? stored[name] : (readEmptyAsZero(form[name]) ?? 0);
   const discount = amount('discount');
   const tax = amount('tax');
-  return requireNonNegativeTotal({
+  return requireNonNegativeTotals({
     discount,
     tax,
     total_amount: roundMoney(stored.subtotal - discount + tax),

@@ -20,6 +20,7 @@ export async function buildItems(companyId: number, items: unknown): Promise<Quo
     companyId,
     forms.map(form => completeItem(form, products)),
   );
+  requireNonNegativeAmounts(lines);
   return lines.map((line, index) => ({
     ...line,
     description: readText(forms[index]?.description)?.trim() || (products.get(line.product_id)?.name ?? ''),
@@ -52,6 +53,13 @@ function completeItem(form: JsonRecord, products: Awaited<ReturnType<typeof find
     discount: readEmptyAsZero(form.discount) ?? 0,
     tax: readEmptyAsZero(form.tax) ?? 0,
   };
+}
+
+/** Refuses a discount or a tax below zero, which no sale can have. */
+export function requireNonNegativeAmounts(amounts: readonly Record<'discount' | 'tax', number>[]): void {
+  if (amounts.some(({ discount, tax }) => discount < 0 || tax < 0)) {
+    throw new HttpError(400, 'El descuento y el impuesto no pueden ser menores que 0');
+  }
 }
 
 /** Number in a form field. An empty field means 0; undefined if the value is missing or not a number. */

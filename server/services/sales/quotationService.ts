@@ -12,7 +12,7 @@ import { getTerminalsForDropdown } from '../terminals/posTerminalService.ts';
 import { createCashSale } from './cashSaleService.ts';
 import { draftSale, type SaleForm } from './posSaleService.ts';
 import { calculateTotals, changedTotals, readColumns } from './quotationForm.ts';
-import { buildItems, type QuotationLine } from './quotationItems.ts';
+import { buildItems, type QuotationLine, requireNonNegativeAmounts } from './quotationItems.ts';
 import { getQuotation, QUOTATION_NOT_FOUND } from './quotationReading.ts';
 
 export const createQuotation = withHttpErrors(
@@ -59,7 +59,10 @@ export async function deleteQuotation(id: unknown, companyId: number): Promise<v
 export const convertToSale = withHttpErrors(async (id: unknown, form: SaleForm, seller: RequestUser) => {
   const quotation = await lockOpenQuotation(id, seller.company_id, 'La cotización ya fue convertida');
   if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
-  const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
+  const saleForm = await saleFromQuotation(quotation, form, seller);
+  // Earlier versions stored negative amounts.
+  requireNonNegativeAmounts([quotation, ...saleForm.saleItems]);
+  const { sale } = await createCashSale(saleForm, seller);
   await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
   return { quotation: await getQuotation(quotation.quotation_id, seller.company_id), sale };
 });

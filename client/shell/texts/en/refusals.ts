@@ -71,6 +71,7 @@ export const refusals: typeof es.refusals = {
   'Producto o servicio no encontrado: {{id}}': 'One of the products is not in the catalog any more',
   'La cantidad debe ser mayor a 0': 'The quantity must be greater than zero',
   'El precio debe ser mayor o igual a 0': 'A price cannot be less than zero',
+  'El descuento y el impuesto no pueden ser menores que 0': 'Discount and tax cannot be less than zero',
   'No se puede {{action}} una cotización convertida': 'The quotation became a sale and cannot be changed',
   'La cotización ya fue convertida': 'The quotation has already become a sale',
   'Selecciona una ubicación para convertir la cotización': 'Choose the location that sells it',

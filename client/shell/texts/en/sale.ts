@@ -141,7 +141,8 @@ export const checkout: typeof es.checkout = {
   clientNeeded: 'Select a customer only to sell on credit',
   clientGone: '{{name}} is not among the clients any more. Choose another one.',
   mayNotLend: 'You may not sell on credit at this terminal. Ask an administrator for that permission.',
-  creditSharedNote: 'Settle or clear the split by person before you sell the whole bill on credit.',
+  creditSharedNote:
+    'A sale on credit does not keep what people pay. Charge the rest, or undo their payments and remove the people.',
 };
 
 export const splitBill: typeof es.splitBill = {

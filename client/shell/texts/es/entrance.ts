@@ -55,7 +55,7 @@ export const controls = {
   closeNotification: 'Cerrar notificacion',
   badAmount: 'No entendemos este valor. Ej: 50.000',
   badQuantity: 'Escribe una cantidad mayor que cero',
-  unclearQuantity: '¿Son {{whole}} o {{fraction}}? Escríbelo así, sin punto.',
+  unclearQuantity: '¿Son {{whole}} o {{fraction}}? Escribe uno de los dos.',
   badDate: 'Escribe la fecha completa, con las cuatro cifras del año',
 };
 

@@ -138,7 +138,8 @@ export const checkout = {
   clientNeeded: 'Selecciona un cliente solo si vas a fiar esta venta',
   clientGone: '{{name}} ya no está entre los clientes. Elige otro.',
   mayNotLend: 'Tu usuario no tiene permiso para fiar en esta terminal. Pídelo a un administrador.',
-  creditSharedNote: 'Resuelve o limpia la división por personas antes de fiar la cuenta completa.',
+  creditSharedNote:
+    'Una venta fiada no guarda lo que pagan las personas. Cobra el resto, o deshaz sus pagos y quita a las personas.',
 };
 
 /** A line of the bill that several persons share, each of whom pays a part of it. */
