@@ -243,6 +243,26 @@ test('a price that was worked out brings the cost along that it was made of', as
   expect(body.data).toMatchObject([{ cost_price: 3000, selling_price: 3600 }]);
 });
 
+test('the next price is worked out with the last percentage, and from the cost in the form', async () => {
+  const { owner } = await aShop({ products: [{ cost: 1000 }, { cost: 2000 }] });
+  const page = await visit('/products', { person: owner });
+  const result = page.getByText('Precio sugerido').locator('xpath=..');
+  const openCalculator = () => page.getByRole('button', { name: 'Abrir calculadora de porcentaje' }).click();
+  await page.getByRole('button', { name: 'Editar' }).last().click();
+  await openCalculator();
+  await page.getByRole('textbox', { name: 'Ganancia' }).fill('35');
+  await page.getByLabel('Costo base').fill('1.500');
+  await result.getByText('$ 2.025').waitFor();
+  await page.getByRole('group').getByRole('button', { name: 'Cerrar' }).click();
+  await openCalculator();
+  await result.getByText('$ 1.350').waitFor();
+  await page.getByRole('button', { name: 'Cancelar' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Editar' }).first().click();
+  await openCalculator();
+  await result.getByText('$ 2.700').waitFor();
+});
+
 test('a product gets a picture and loses it again, and keeps the price that it got meanwhile', async () => {
   const { owner, products } = await aShop();
   const path = `/api/products/${products[0]}`;

@@ -167,6 +167,9 @@ test('what cannot be counted so, or has no price yet, is not charged', async () 
   await page.reload();
   await page.getByText('solo unidades enteras').waitFor();
   expect([await quantity.inputValue(), await isWaiting()]).toEqual(['2,5', true]);
+  await quantity.fill('1.000');
+  await quantity.blur();
+  await page.getByText('¿Son 1000 o 1?').waitFor();
   await quantity.fill('3');
   await quantity.blur();
   await expect.poll(isWaiting).toBe(false);
@@ -307,6 +310,18 @@ test('whoever measures for an amount of money gets as much as it buys now', asyn
   await expect.poll(() => page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,25');
 });
 
+test('a volume that is typed after an amount of money is in the unit of the sale', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
+  await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await press(page, /Vino/);
+  await press(page, '250 ml');
+  await page.getByText('Dinero').click();
+  await page.getByText('Volumen', { exact: true }).click();
+  await page.getByLabel('Cantidad medida').fill('0,75');
+  await page.getByText('0,75 L').waitFor();
+});
+
 test('a line that is taken out twice leaves the next one alone', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Leche' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
@@ -435,7 +450,7 @@ test('whoever counts a register learns what others do with it meanwhile', async 
   await shop.sell(product, 1);
   await pressInDialog('Cerrar caja');
   await page.getByRole('row', { name: /Totales .* \$\s2\.000 \$\s1\.500 falta \$\s500/ }).waitFor();
-  await counted.press('Enter');
+  await pressInDialog('Cerrar caja');
 
   await press(page, 'Abrir caja');
   await page.getByRole('textbox', { name: 'Cajón · Base' }).fill('50.000');
@@ -595,6 +610,46 @@ test('persons pay their shares, and the rest of the bill is paid at the end', as
     { payment_method_id: shop.cash, amount: 15_000 },
     { payment_method_id: shop.cash, amount: 5000 },
   ]);
+});
+
+test('a product that persons have paid leaves the rest of the bill to several methods', async () => {
+  const products = [
+    { name: 'Pizza', price: 30_000 },
+    { name: 'Jugo', price: 5000 },
+  ];
+  const shop = await anOpenShop({ products });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  const pressFirst = async (name: string) => {
+    await pauseBetweenPresses(page);
+    await page.getByRole('dialog').last().getByRole('button', { name, exact: true }).first().click();
+  };
+  await press(page, /Pizza/);
+  await press(page, /Jugo/);
+  await page.getByRole('button', { name: 'Dividir producto' }).first().click();
+  await page.getByLabel('Personas a crear').fill('2');
+  await pressFirst('Repartir entre personas');
+  await pressFirst('Cobrar');
+  await page.getByLabel('Método').selectOption('Tarjeta');
+  await pressFirst('Agregar cobro');
+  await pressFirst('Cerrar');
+  await page.getByRole('button', { name: 'Cobrar personas' }).click();
+  await page.getByRole('button', { name: 'Cobrar', exact: true }).and(page.locator(':enabled')).click();
+  // The next person is likely to pay like the last one.
+  expect(await page.getByLabel('Método').inputValue()).toBe(`${shop.card}`);
+  await pressFirst('Agregar cobro');
+  await pressFirst('Cerrar');
+
+  await press(page, /^Cobrar pedido/);
+  await page.getByText('Una venta fiada no guarda lo que pagan las personas').waitFor();
+  await press(page, /^Cobrar \$/);
+  await page.getByText('Pago dividido').click();
+  await page.getByLabel('#1 Valor').fill('3.000');
+  await page.getByLabel('#2 Método').selectOption('Tarjeta');
+  await page.getByLabel('#2 Valor').fill('2.000');
+  await press(page, 'Cobrar');
+  await page.getByRole('article').waitFor();
+  const [{ payments }] = await salesOf(shop.owner);
+  expect(payments.map(({ amount }: { amount: number }) => amount)).toEqual([15_000, 15_000, 3000, 2000]);
 });
 
 test('the desktop shell shows another counter only when nothing is left behind at this one', async () => {

@@ -43,7 +43,9 @@ test('lines are added up as they are and rounded once', () => {
 test.each([
   { product: rice, presentation: undefined, typed: '1,5', quantity: undefined, unit: undefined },
   { product: rice, presentation: undefined, typed: '12', quantity: 12, unit: undefined },
-  { product: wine, presentation: undefined, typed: '1,256', quantity: 1.26, unit: 'l' },
+  // A thousand pieces or one.
+  { product: rice, presentation: undefined, typed: '1,000', quantity: undefined, unit: undefined },
+  { product: wine, presentation: undefined, typed: '0,256', quantity: 0.26, unit: 'l' },
   { product: wine, presentation: bulk, typed: '.5', quantity: 0.5, unit: 'l' },
   // A volume below the precision of the unit is not rounded to 0.
   { product: wine, presentation: undefined, typed: '0,005', quantity: 0.005, unit: 'l' },

@@ -113,6 +113,20 @@ test.each([
   expect(settle(bill)).toMatchObject({ payments, change: 0, problem: undefined });
 });
 
+test('when all persons have paid, the rest of the bill can be split among methods', () => {
+  const water = newLine({ product_id: 2, name: 'Agua', selling_price: 1000 } as ProductChoice);
+  const pizzaAndWater = { ...shared(ana, luis), cartItems: [pizza, water] };
+  const splitPayments = [typed(CARD, '600'), typed(CASH, '500')];
+  const bill = billOf({ ...payAllShares(pizzaAndWater, CARD, 'USD'), splitPayments, splitTotal: 1000 });
+  expect(settle(bill)).toMatchObject({
+    payments: [pay(CARD, 5000), pay(CARD, 4200), pay(CARD, 600), pay(CASH, 400)],
+    change: 100,
+  });
+  // The rows were typed for the rest, and no longer count once a person owes again.
+  const undone = editGuest(bill, luis.id, 'USD', () => ({ payments: [] }));
+  expect(settle(billOf(undone))).toMatchObject({ due: 5200, payments: [pay(CARD, 5000), pay(CARD, 5200)] });
+});
+
 test('what a saved sale left open is paid at once, and a bill of nothing is never charged', () => {
   const lent = { cartItems: [], restoreMovement: savedSale([], 'PENDING') };
   const rows = [typed(CARD, '10'), typed(CASH, '10')];

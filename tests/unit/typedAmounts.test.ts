@@ -60,7 +60,9 @@ describe.each(['es', 'en'] as const)('in %s', language => {
     ['0.125', 0.125],
     ['12,3550', 12.355],
     ['1.500', undefined],
-    ['1,500', language === 'es' ? 1.5 : undefined],
+    ['1,500', undefined],
+    ['1,234', undefined],
+    ['1,5000', 1.5],
     ['', undefined],
     ['-2', undefined],
   ])('the quantity "%s" means %s', (typed, quantity) => {

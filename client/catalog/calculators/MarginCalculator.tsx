@@ -12,6 +12,9 @@ import '../../shell/ui/figures.css';
 
 const SUGGESTED_PERCENTAGES = [10, 20, 30, 40];
 
+/** Percentage of the last product, which is suggested for the next one. */
+let lastPercentage: number | undefined = 20;
+
 interface MarginCalculatorProps extends CalculatorPanelProps {
   /** The cost price in the form. */
   cost: number | undefined;
@@ -23,7 +26,13 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
   const { t } = useTexts();
   const { currency } = useSettings();
   const [typed, setTyped] = useState({ baseCost: cost, cost });
-  const [percentage, setPercentage] = useState<number | undefined>(20);
+  const [percentage, setPercentage] = useState(lastPercentage);
+  const choosePercentage = (chosen: number | undefined) => {
+    setPercentage(chosen);
+    if (!Number.isNaN(chosen)) lastPercentage = chosen;
+  };
+  // A closed calculator forgets the typed base cost, unless the form has none.
+  if (!place.isOpen && cost !== undefined && typed.baseCost !== cost) setTyped({ baseCost: cost, cost });
   // A new cost in the form replaces the one that was typed here while the form had the old one.
   const baseCost = cost !== undefined && cost !== typed.cost ? cost : typed.baseCost;
   const base = baseCost ?? cost ?? 0;
@@ -49,13 +58,13 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
         after={<span>%</span>}
         isSigned
         amount={percentage}
-        onAmount={setPercentage}
+        onAmount={choosePercentage}
       />
       <div className="whole">
         <RadioGroup
           label={t('modals.product.calculator.profit')}
           value={`${percentage}`}
-          onChoose={chosen => setPercentage(Number(chosen))}
+          onChoose={chosen => choosePercentage(Number(chosen))}
           options={SUGGESTED_PERCENTAGES.map(each => ({ value: `${each}`, text: `${each}%` }))}
         />
       </div>

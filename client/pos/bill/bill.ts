@@ -29,6 +29,7 @@ export function billOf(tab: PosTab, currency: string) {
   const isFinal = (payment: (typeof received)[number]) => payment.is_counted || isOnCredit(tab);
   const finalPayments = received.filter(isFinal).map(toPayment);
   const changeablePayments = received.filter(payment => !isFinal(payment)).map(toPayment);
+  const guestPayments = splitGuests.flatMap(({ payments }) => payments);
   const leftAfter = (payments: readonly Payment[]) => difference(total, sumOf(payments), currency);
   return {
     ...tab,
@@ -41,14 +42,10 @@ export function billOf(tab: PosTab, currency: string) {
     received,
     finalPayments,
     changeablePayments,
-    /** Total minus the payments that can no longer change. */
-    rest: leftAfter(finalPayments),
+    /** Total minus the payments that the checkout does not change. */
+    rest: leftAfter([...finalPayments, ...guestPayments]),
     /** Amount still to be paid; negative if a saved sale has to give money back. */
-    balance: leftAfter([
-      ...finalPayments,
-      ...changeablePayments,
-      ...splitGuests.flatMap(({ payments }) => payments),
-    ]),
+    balance: leftAfter([...finalPayments, ...changeablePayments, ...guestPayments]),
   };
 }
 

@@ -123,9 +123,7 @@ export function readLineQuantity(line: CartLine, text: string): number | undefin
   const typed = readQuantity(text);
   if (typed === undefined) return undefined;
   const quantity = normalizeLineQuantity(line, typed);
-  // "1,000" pieces mean a thousand, and must not be read as 1.
-  const isClear = /^\d+$/.test(text.trim()) || !Number.isInteger(typed);
-  return isVolumeLine(line) || (isClear && quantity === typed) ? quantity : undefined;
+  return isVolumeLine(line) || quantity === typed ? quantity : undefined;
 }
 
 /** Stock units that a quantity of the line needs. */

@@ -7,6 +7,7 @@ import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { type Bill, isOnCredit } from './bill.ts';
 import { sumOf } from './money.ts';
 import type { Payment, SplitPayment } from './posTab.ts';
+import { pendingGuests } from './splitGuests.ts';
 
 type Methods = readonly SessionPaymentMethod[];
 
@@ -38,8 +39,13 @@ export function mainMethod<Method extends MethodKind>(
   return first ?? methods.find(isCash) ?? methods[0];
 }
 
-/** False if guests pay shares instead, and for a sale on credit, whose debt is paid with a single method. */
-export const canSplitPayment = (bill: Bill) => bill.splitGuests.length === 0 && !isOnCredit(bill);
+/**
+ * False while guests still have to pay their shares, or if they have paid the whole bill, and for a sale on credit,
+ * whose debt is paid with a single method.
+ */
+export const canSplitPayment = (bill: Bill) =>
+  !isOnCredit(bill) &&
+  (bill.splitGuests.length === 0 || (bill.balance > 0 && pendingGuests(bill, bill.currency).length === 0));
 
 /** True if the payment is split among methods. Rows that were typed for another amount do not count. */
 export const hasSplitPayment = (bill: Bill) =>
@@ -110,14 +116,15 @@ export interface ReceivedCash {
 export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
   const { currency, total, rest, balance, finalPayments, changeablePayments, splitGuests, splitPayments } =
     bill;
-  const paid = [...changeablePayments, ...splitGuests.flatMap(guest => guest.payments)];
+  const paidByGuests = splitGuests.flatMap(guest => guest.payments);
   const due = Math.max(0, balance);
   const rows = hasSplitPayment(bill) ? splitPayments : [];
   const method = mainMethod(splitPayments, methods);
   const isMoved = isPaymentReassigned(bill);
   const last = method ? [{ payment_method_id: method.payment_method_id, amount: isMoved ? rest : due }] : [];
-  const single = isMoved ? last : [...paid, ...last];
-  const given = rows.length > 0 ? rows.flatMap(row => paymentsOfRow(row, methods)) : single;
+  const single = isMoved ? last : [...changeablePayments, ...paidByGuests, ...last];
+  const given =
+    rows.length > 0 ? [...paidByGuests, ...rows.flatMap(row => paymentsOfRow(row, methods))] : single;
   const open = difference(total, sumOf([...finalPayments, ...given]), currency);
   const payments = deductChange(given, Math.max(0, -open), methods);
   const takesCash = rows.length === 0 && due > 0 && isCash(method);
@@ -129,7 +136,7 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
   const problemOf = (): keyof Dictionary['checkout'] | undefined => {
     if (methods.length === 0 && (due > 0 || rows.length > 0 || isMoved)) return 'noMethods';
     if (total <= 0) return 'nothingDue';
-    if (rest < 0) return 'counted';
+    if (difference(total, sumOf(finalPayments), currency) < 0) return 'counted';
     if (Number.isNaN(cash) || rows.some(row => invalidFieldOf(row, methods))) return 'unfinished';
     if (open > 0) return 'short';
     return payments ? undefined : 'tooMuch';

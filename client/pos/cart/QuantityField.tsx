@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { ambiguousQuantityError, writeQuantity } from '../../shell/values/amounts.ts';
+import { ambiguousQuantityError, readQuantity } from '../../shell/values/amounts.ts';
+import { writePlain } from '../../shell/values/formatting.ts';
 import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useCommitOnBlur } from './useCommitOnBlur.ts';
@@ -9,20 +10,23 @@ import { useCommitOnBlur } from './useCommitOnBlur.ts';
 export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const errorId = useId();
-  const field = useCommitOnBlur(line.typed_quantity ?? writeQuantity(line.quantity), typed => {
+  // Not `writeQuantity`, because text that was not edited is never parsed.
+  const field = useCommitOnBlur(line.typed_quantity ?? writePlain(line.quantity), typed => {
     const isEmpty = typed.trim() === '';
     const quantity = isEmpty ? line.quantity : readLineQuantity(line, typed);
     if (quantity === undefined) return cart.applyChange(line, { typed_quantity: typed });
     const isSame = quantity === line.quantity && !line.typed_quantity;
     return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
   });
-  const isVolume = isVolumeLine(line);
+  const errorOf = (text: string) =>
+    ambiguousQuantityError(text, t) ??
+    t(readQuantity(text) === undefined ? 'sale.badQuantity' : 'sale.wholeOnly');
   return (
     <>
       <input
         aria-label={t('sale.quantity')}
         {...(line.typed_quantity && { 'aria-invalid': true, 'aria-describedby': errorId })}
-        className={isVolume ? 'measured' : undefined}
+        className={isVolumeLine(line) ? 'measured' : undefined}
         // On a numeric keyboard without a comma, 2,5 would be typed as 25.
         inputMode="decimal"
         disabled={cart.isLocked}
@@ -30,9 +34,7 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
       />
       {line.typed_quantity && (
         <span id={errorId} className="error">
-          {isVolume
-            ? (ambiguousQuantityError(line.typed_quantity, t) ?? t('sale.badQuantity'))
-            : t('sale.wholeOnly')}
+          {errorOf(line.typed_quantity)}
         </span>
       )}
     </>

@@ -87,7 +87,8 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
         <RadioGroup
           label={t('volumeCalculator.mode')}
           value={mode}
-          onChoose={mode => enter({ mode, amount: undefined })}
+          // "Money" resets the unit, because that of a quick button would apply to the next typed volume.
+          onChoose={mode => enter({ mode, amount: undefined, unit: mode === 'money' ? saleUnit : unit })}
           options={MODES.map(value => ({ value, text: t(`volumeCalculator.${value}`) }))}
         />
       </div>

@@ -11,6 +11,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
+import { isCash } from '../bill/payments.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { useCloseWhenDone } from './useCloseWhenDone.ts';
 import { type ClosingValues, useClosingColumns } from './useClosingColumns.tsx';
@@ -35,7 +36,8 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   const timeOf = useSaleTime();
   // Read again, because other windows may have sold meanwhile, or closed the session.
   const session = useRecord<SessionSummary>(SESSIONS_PATH, sessionId);
-  const { methods = [] } = session.data ?? {};
+  // Cash comes first, because it is counted first, and Enter goes on to the amounts below.
+  const methods = (session.data?.methods ?? []).toSorted((a, b) => Number(isCash(b)) - Number(isCash(a)));
   const form = useForm<ClosingValues>({ defaultValues: { description: '', notes: [] } });
   const [counted, setCounted] = useState<Record<number, number>>({});
   // Until the cashier types a counted amount, it is the one received by now.

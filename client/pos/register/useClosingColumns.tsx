@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
 import { difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
@@ -6,7 +6,6 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
-import { isCash } from '../bill/payments.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
 import {
   type CloseColumn,
@@ -21,6 +20,19 @@ export interface ClosingValues {
 }
 
 type Column = FieldColumn<CountedMethod>;
+
+/**
+ * Enter in a row goes on to the amount of the next one, and after the last row to the button. It would otherwise close
+ * the register for good, with the other amounts stored as counted.
+ */
+function goToNextAmount(event: KeyboardEvent<HTMLInputElement>) {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  const { currentTarget: field } = event;
+  const next = field.closest('tr')?.nextElementSibling?.querySelector<HTMLElement>('.number input');
+  const button = field.closest('.dialog')?.querySelector<HTMLElement>('[type=submit]');
+  (next ?? button)?.focus();
+}
 
 /** Columns of the table that closes a register, and the menu that selects them. */
 export function useClosingColumns(
@@ -38,7 +50,6 @@ export function useClosingColumns(
     cell: (row: CountedMethod): ReactNode => money(amountOf(row)),
     total: money(amountOf(totals)),
   });
-  const cash = rows.find(isCash);
   /** Counted minus received amount. The initial amount is not included in either. */
   const differenceOf = ({ counted, net_sales_amount }: typeof totals) => {
     const amount = difference(counted, net_sales_amount, currency);
@@ -58,7 +69,6 @@ export function useClosingColumns(
       ...amounts(row => row.counted),
       cell: row => (
         <AmountField
-          data-first={row === cash || undefined}
           {...labelsOf('amount', row)}
           placeholder={t('register.countedPlaceholder')}
           isSigned
@@ -69,6 +79,7 @@ export function useClosingColumns(
           {...(row.net_sales_amount < 0 && { inputMode: 'text' })}
           amount={row.counted}
           onAmount={(amount = Number.NaN) => onCount(row, amount)}
+          onKeyDown={goToNextAmount}
         />
       ),
     },
@@ -78,6 +89,7 @@ export function useClosingColumns(
         <TextField
           {...labelsOf('note', row)}
           placeholder={t('register.differencePlaceholder')}
+          onKeyDown={goToNextAmount}
           {...form.register(`notes.${index}`)}
         />
       ),

@@ -6,7 +6,7 @@ import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { AmountList } from '../AmountList.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type BillDialogProps, billOf } from '../bill/bill.ts';
-import { mainMethod, settle } from '../bill/payments.ts';
+import { mainMethod, newSplitPayment, settle } from '../bill/payments.ts';
 import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
 import { SplitGuestsDialog } from './SplitGuestsDialog.tsx';
 import '../../shell/ui/detailsList.css';
@@ -31,8 +31,11 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
   /** Charges the bill with all shares paid. The account itself stays unchanged until the sale is stored. */
   const payAll = () => {
     if (!method) return;
-    const paid = payAllShares(bill, method.payment_method_id, currency);
-    onCharge({ ...settle(billOf(paid, currency), methods), change });
+    const { payment_method_id } = method;
+    const paid = payAllShares(bill, payment_method_id, currency);
+    // The rest of the bill is paid with the same method, not with rows that were typed before.
+    const splitPayments = [newSplitPayment(payment_method_id)];
+    onCharge({ ...settle(billOf({ ...paid, splitPayments }, currency), methods), change });
   };
 
   if (isReviewing) return <SplitGuestsDialog {...props} />;

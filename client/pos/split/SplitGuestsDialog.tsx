@@ -1,5 +1,5 @@
 import { Plus, UsersRound } from 'lucide-react';
-import { useState } from 'react';
+import { createStore } from '../../shell/createStore.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -23,12 +23,14 @@ import {
 import { SplitGuestCard } from './SplitGuestCard.tsx';
 import './split.css';
 
+/** Payment method chosen for the last guest. It outlasts the dialog, because the next guest is likely to use it, too. */
+const chosenMethod = createStore<number | undefined>(undefined);
+
 /** Guests who share a line, each with the share and its payments. */
 export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
-  // Kept for the next guest, who is likely to pay with the same method.
-  const [payment_method_id, chooseMethod] = useState<number>();
+  const payment_method_id = chosenMethod.use();
   const { currency } = bill;
   const guests = guestsOf(bill, currency);
   const line = sharedLine(bill);
@@ -65,7 +67,7 @@ export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialog
             methods={methods}
             onChange={values => onEdit(tab => editGuest(tab, guest.id, currency, values))}
             method={mainMethod([{ payment_method_id }], methods)}
-            onChooseMethod={chooseMethod}
+            onChooseMethod={chosenMethod.set}
             onRemove={() => remove(guest)}
           />
         ))}

@@ -11,7 +11,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { ScaleSettings } from './ScaleSettings.tsx';
+import { numberFieldsOf, ScaleSettings } from './ScaleSettings.tsx';
 import {
   NEW_SCALE,
   SCALE_FIELD_GROUPS,
@@ -84,8 +84,8 @@ export function ScaleModal({ id, onClose }: ScaleModalProps) {
         <option value="">{t('scales.noUnit')}</option>
         <Options of={units.data?.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
-      <NumberField label={t('scales.timeout')} {...form.register('config.timeout_ms')} />
-      <ScaleSettings type={type} register={form.register} />
+      <NumberField label={t('scales.timeout')} {...numberFieldsOf(form, t)('timeout_ms')} />
+      <ScaleSettings type={type} form={form} />
       <SelectField label={t('scales.parser')} {...form.register('parser_mode')}>
         <option value="number">{t('scales.firstNumber')}</option>
         <option value="regex">{t('scales.ownPattern')}</option>

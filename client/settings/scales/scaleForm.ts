@@ -1,7 +1,7 @@
 import type { listConnections } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
 import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { pickFormValues } from '../../shell/records/mergeChanges.ts';
-import { writeQuantity } from '../../shell/values/amounts.ts';
+import { readQuantity, readSigned, writeQuantity } from '../../shell/values/amounts.ts';
 
 /** Connection to a scale: by network, serial port, or simulated. */
 export type Scale = ResponseData<typeof listConnections>[number];
@@ -60,7 +60,7 @@ export const scaleOf = ({ config, ...values }: ScaleValues) => ({
   config: Object.fromEntries(
     Object.entries(config).map(([name, typed]) => [
       name,
-      TEXTS.includes(name) ? typed : Number(typed.replace(',', '.')),
+      TEXTS.includes(name) ? typed : readSigned(typed, readQuantity),
     ]),
   ),
 });

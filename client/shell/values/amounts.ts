@@ -1,6 +1,5 @@
 import { readAmount, readQuantity as readClear, roundMoney } from '../../../shared/amounts.ts';
 import type { Translate } from '../texts/translator.ts';
-import { currentTexts } from '../texts/useTexts.ts';
 import { writePlain } from './formatting.ts';
 
 export { readAmount } from '../../../shared/amounts.ts';
@@ -9,12 +8,12 @@ export { readAmount } from '../../../shared/amounts.ts';
 export const isUnreadable = (text: string) => text.trim() !== '' && readAmount(text) === undefined;
 
 /**
- * Quantities with three digits after their only separator. "1.500" is fifteen hundred as the shop writes it, but one
- * and a half on many keypads. In English, a comma is ambiguous, too.
+ * Quantities with three digits after their only separator. Users of both languages type point and comma for thousands as
+ * well as for decimals, so "1,500" can be fifteen hundred, or one and a half.
  */
-const AMBIGUOUS = { es: /^-?[1-9]\d{0,2}\.\d{3}$/, en: /^-?[1-9]\d{0,2}[.,]\d{3}$/ };
+const AMBIGUOUS = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 
-const isAmbiguous = (text: string) => AMBIGUOUS[currentTexts().language].test(text.trim());
+const isAmbiguous = (text: string) => AMBIGUOUS.test(text.trim());
 
 /** Parses a quantity. Undefined for an ambiguous text: `ambiguousQuantityError` then asks what is meant. */
 export const readQuantity = (text: string) => (isAmbiguous(text) ? undefined : readClear(text));
