@@ -20,8 +20,9 @@ const lazyWith = (texts: Parameters<typeof openTexts>[0], load: () => Promise<{ 
     return load();
   });
 
+const loadLoginScreen = () => import('../access/LoginScreen.tsx');
 const LandingScreen = lazy(() => import('../access/LandingScreen.tsx'));
-const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
+const LoginScreen = lazy(loadLoginScreen);
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
 const WorkNetworkScreen = lazyWith('device', () => import('../access/network/WorkNetworkScreen.tsx'));
 const DownloadScreen = lazyWith('device', () => import('../access/DownloadScreen.tsx'));
@@ -63,6 +64,11 @@ function View() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a server that is given up later stays so
   useEffect(() => {
     if (isSignedIn && readiness.state === 'failed') readiness.retry();
+  }, [isSignedIn]);
+
+  // Loaded before the session expires: after an update, the server no longer has this page's files.
+  useEffect(() => {
+    if (isSignedIn) loadLoginScreen().catch(console.error);
   }, [isSignedIn]);
 
   const isReady = readiness.state === 'ready';

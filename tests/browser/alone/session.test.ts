@@ -123,6 +123,32 @@ test('what somebody has typed waits while she signs in again, and nobody else se
   expect(await name.count()).toBe(0);
 });
 
+test('a page from before an update asks for the password, keeps what was typed, and reloads for another screen', async () => {
+  await anOwner();
+  const owner = await anOwner({ company_name: 'Tienda Nueva Versión' });
+  const page = await visit('/categories', { person: owner });
+  const name = page.getByLabel('Nombre de la Categoría');
+  await page.getByRole('button', { name: 'Añadir Categoría' }).first().click();
+  await name.fill('Quesos');
+  await page.waitForLoadState('networkidle');
+  // The server no longer has the files of this page, and its own page names others.
+  await page.route('**/assets/*', route => route.fulfill({ status: 404 }));
+  await page.route('**/api/categories', route => route.fulfill({ status: 401, json: { success: false } }));
+  await page.getByRole('button', { name: /^Crear/ }).click();
+  await page.getByRole('button', { name: /Tienda Nueva Versión/ }).click();
+  await page.unroute('**/api/categories');
+  await fillSignIn(page, owner);
+  await expect.poll(() => name.inputValue()).toBe('Quesos');
+  await press(page, 'Cancelar');
+
+  await page.route('/', async route => {
+    await page.unroute('**/assets/*');
+    await route.fulfill({ body: '<script src="/assets/new.js"></script>' });
+  });
+  await Promise.all([page.waitForEvent('load'), page.getByRole('link', { name: 'Clientes' }).click()]);
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+});
+
 test('whoever signs in again in the middle of a payment goes on with the cash that she was given', async () => {
   const { owner, terminal_id } = await anOpenShop({ products: [{ price: 12_000 }] });
   await anOwner();
