@@ -17,9 +17,11 @@ const { status, signal, stderr } = spawnSync(process.execPath, build, {
   env: { ...process.env, MIMALLOC_ALLOW_THP: '0' },
 });
 if (status !== 0) {
-  const isDiskFull = /ENOSPC|No space left/.test(stderr);
-  // Linux kills the largest process when the memory is full.
-  const reason = isDiskFull ? 'the disk is full' : signal === 'SIGKILL' && 'the memory is full';
+  const reason =
+    (/ENOSPC|No space left/.test(stderr) && 'the disk is full') ||
+    (/another Vite build/.test(stderr) && 'another start is building it') ||
+    // Linux kills the largest process when the memory is full.
+    (signal === 'SIGKILL' && 'the memory is full');
   console.error(reason ? `Vantiro cannot build its client: ${reason}.` : stderr);
   process.exit(1);
 }

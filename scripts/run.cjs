@@ -12,11 +12,23 @@ const fs = require('node:fs');
 const { constants } = require('node:os');
 const { resolve } = require('node:path');
 
-/** Packages are installed here, and replace `node_modules` once they are complete. */
-const STAGING_FOLDER = 'node_modules.new';
-/** npm writes this lockfile last. It is then renamed, so that earlier versions of Vantiro reinstall their packages. */
+/**
+ * Every start installs packages in a staging folder of its own, and moves them to `node_modules` once they are complete.
+ * It moves the old packages into a second one. The process id in the names tells whether that start is still running.
+ */
+const STAGING_PREFIX = 'node_modules.new';
+/**
+ * npm writes this lockfile last. It is renamed once the packages are complete and on the disk, so that earlier versions
+ * of Vantiro reinstall theirs.
+ */
 const NPM_LOCKFILE = 'node_modules/.package-lock.json';
 const INSTALLED_LOCKFILE = 'node_modules/.installed.json';
+
+/** Runs npm, and ends it when this process ends, even by a crash. The next start deletes the folder in which it works. */
+const NPM_RUNNER = `
+  process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'));
+  process.channel.unref();
+  require(process.argv[1]);`;
 
 const isWindows = process.platform === 'win32';
 // There is no Node.js package for Windows on ARM, which also runs x64 programs.
@@ -28,7 +40,7 @@ const node = `${nodePackage[0]}/${nodePackage[1].bin.node}`;
 
 /** Stops the running child process: npm, or later the script. */
 let stopChild;
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stopChild(signal));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => stopChild(signal));
 // npm only signals its shell, and Debian's shell does not forward the signal: stop once the shell has ended.
 const parentPid = process.ppid;
 const parentCheck = setInterval(() => {
@@ -38,39 +50,60 @@ const parentCheck = setInterval(() => {
 }, 200);
 
 if (isInstalled(INSTALLED_LOCKFILE, '.')) start();
-else install().then(start, exitWithInstallError);
+else update().then(start, exitWithInstallError);
 
 function start() {
-  removeFolder(STAGING_FOLDER);
+  removeStagingFolders();
   const [script, ...options] = process.argv.slice(2);
   // Node.js stores compiled code there, which makes the next start faster.
   const env = { NODE_COMPILE_CACHE: resolve('node_modules/.cache/node'), ...process.env };
   const child = spawn(resolve(node), [`scripts/${script}.ts`, ...options], { stdio: 'inherit', env });
   child.on('exit', (code, signal) => process.exit(signal ? 128 + constants.signals[signal] : code));
   stopChild = signal => {
-    // A terminal sends SIGINT to the child as well.
+    // A terminal sends the others to the child as well.
     if (signal === 'SIGTERM' || !process.stdin.isTTY) child.kill(signal);
   };
 }
 
+/** Installs the packages, unless an interrupted start has left them complete in a staging folder. */
+async function update() {
+  const folder = stagingFolders().find(name => isInstalled(INSTALLED_LOCKFILE, name));
+  replacePackages(folder || (await install()));
+}
+
+/** Returns the staging folder with the installed packages. */
 async function install() {
   console.log('Installing what Vantiro needs…');
-  removeFolder(STAGING_FOLDER);
-  fs.mkdirSync(STAGING_FOLDER);
-  for (const file of ['package.json', 'package-lock.json'])
-    fs.copyFileSync(file, `${STAGING_FOLDER}/${file}`);
-  await npmInstall(process.execPath);
+  removeStagingFolders();
+  const folder = createStagingFolder();
+  for (const file of ['package.json', 'package-lock.json']) fs.copyFileSync(file, `${folder}/${file}`);
+  await npmInstall(process.execPath, folder);
   // npm skips optional packages that need a newer Node.js than the machine's, so it runs again on the project's own.
-  if (!isInstalled(NPM_LOCKFILE, STAGING_FOLDER) && fs.existsSync(`${STAGING_FOLDER}/${node}`))
-    await npmInstall(resolve(STAGING_FOLDER, node));
+  if (!isInstalled(NPM_LOCKFILE, folder) && fs.existsSync(`${folder}/${node}`))
+    await npmInstall(resolve(folder, node), folder);
   // Packages for one platform are optional dependencies: npm reports no error if their download fails.
-  if (!isInstalled(NPM_LOCKFILE, STAGING_FOLDER)) throw new Error('ENOTFOUND');
-  fs.renameSync(`${STAGING_FOLDER}/${NPM_LOCKFILE}`, `${STAGING_FOLDER}/${INSTALLED_LOCKFILE}`);
-
+  if (!isInstalled(NPM_LOCKFILE, folder)) throw new Error('ENOTFOUND');
   // Flushes the files to disk: a power failure would otherwise leave file names without contents.
   spawnSync('sync');
-  if (fs.existsSync('node_modules')) renameWithRetry('node_modules', `${STAGING_FOLDER}/replaced`);
-  renameWithRetry(`${STAGING_FOLDER}/node_modules`, 'node_modules');
+  fs.renameSync(`${folder}/${NPM_LOCKFILE}`, `${folder}/${INSTALLED_LOCKFILE}`);
+  return folder;
+}
+
+/**
+ * Moves the packages of a staging folder to `node_modules`. Retries, because another start may do the same, and because
+ * Windows moves no folder while a virus scanner reads its new files, for some seconds.
+ */
+function replacePackages(folder) {
+  const oldFolder = createStagingFolder();
+  for (let seconds = 0; !isInstalled(INSTALLED_LOCKFILE, '.'); seconds++) {
+    try {
+      if (fs.existsSync('node_modules')) fs.renameSync('node_modules', `${oldFolder}/node_modules`);
+      fs.renameSync(`${folder}/node_modules`, 'node_modules');
+    } catch (error) {
+      if (seconds === (isWindows ? 60 : 1)) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000);
+    }
+  }
 }
 
 function isForThisMachine([path, manifest]) {
@@ -90,7 +123,7 @@ function isInstalled(lockfile, folder) {
   }
 }
 
-function npmInstall(runtime) {
+function npmInstall(runtime, folder) {
   const quietOptions = ['--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];
   // By default, npm revalidates cached packages, and waits for a minute without an internet connection.
   const networkOptions = [
@@ -99,13 +132,15 @@ function npmInstall(runtime) {
     '--fetch-retry-maxtimeout=5000',
   ];
   const command = [
+    '-e',
+    NPM_RUNNER,
     process.env.npm_execpath,
     'install',
     `--cpu=${machine.cpu}`,
     ...quietOptions,
     ...networkOptions,
   ];
-  const child = spawn(runtime, command, { cwd: STAGING_FOLDER, stdio: ['ignore', 'ignore', 'pipe'] });
+  const child = spawn(runtime, command, { cwd: folder, stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
   stopChild = () => {
     // After a softer signal, npm takes ten seconds to roll back.
     child.kill('SIGKILL');
@@ -119,7 +154,7 @@ function npmInstall(runtime) {
     child.on('close', (code, signal) => {
       if (code !== 0) fail(new Error(signal || output));
       // On a full disk, npm may report success without writing its lockfile.
-      else if (!fs.existsSync(`${STAGING_FOLDER}/${NPM_LOCKFILE}`)) fail(new Error('ENOSPC'));
+      else if (!fs.existsSync(`${folder}/${NPM_LOCKFILE}`)) fail(new Error('ENOSPC'));
       else done();
     });
   });
@@ -127,7 +162,7 @@ function npmInstall(runtime) {
 
 /** Exits with one sentence instead of the long error output of npm. */
 function exitWithInstallError({ message }) {
-  removeFolder(STAGING_FOLDER);
+  removeStagingFolders();
   const reasons = [
     [/ENOSPC/, 'the disk is full'],
     // Linux kills the largest process when the memory is full.
@@ -141,15 +176,33 @@ function exitWithInstallError({ message }) {
   exitWithError(reason ? `Vantiro cannot install what it needs: ${reason}.${hint}` : message);
 }
 
-/** Retries on Windows, which moves no folder while a virus scanner reads its new files, for some seconds. */
-function renameWithRetry(from, to) {
-  for (let seconds = 0; ; seconds++) {
-    try {
-      return fs.renameSync(from, to);
-    } catch (error) {
-      if (!isWindows || seconds === 60) throw error;
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000);
-    }
+function createStagingFolder() {
+  return fs.mkdtempSync(`${STAGING_PREFIX}-${process.pid}-`);
+}
+
+function stagingFolders() {
+  return fs.readdirSync('.').filter(name => name.startsWith(STAGING_PREFIX));
+}
+
+/** Keeps the folders of other starts that are running and, until `node_modules` is complete, all complete packages. */
+function removeStagingFolders() {
+  const isComplete = isInstalled(INSTALLED_LOCKFILE, '.');
+  for (const folder of stagingFolders()) {
+    const lockfile = `${folder}/${INSTALLED_LOCKFILE}`;
+    if (isUsedByOther(folder) || (!isComplete && fs.existsSync(lockfile))) continue;
+    // Deleted first: after an interruption, the other files must not look complete.
+    removeFolder(lockfile);
+    removeFolder(folder);
+  }
+}
+
+function isUsedByOther(folder) {
+  const pid = Number(folder.split('-')[1]);
+  try {
+    return pid !== process.pid && process.kill(pid, 0);
+  } catch (_error) {
+    // There is no such process, or no process id in the name.
+    return false;
   }
 }
 

@@ -26,8 +26,10 @@ export function completeEnvironmentFile(firstSettings: Record<string, string> = 
 
   const kept = text && !text.endsWith('\n') ? `${text}\n` : text;
   withPathInError('written', () => {
-    writeFileSync(`${FILE}.new`, kept + missing.join(''), { mode: 0o600, flush: true });
-    renameSync(`${FILE}.new`, FILE);
+    // Another start may write its own at the same time.
+    const newFile = `${FILE}.${process.pid}`;
+    writeFileSync(newFile, kept + missing.join(''), { mode: 0o600, flush: true });
+    renameSync(newFile, FILE);
   });
 }
 

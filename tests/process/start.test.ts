@@ -3,10 +3,12 @@ import { once } from 'node:events';
 import {
   chmodSync,
   copyFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
   openSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -146,9 +148,9 @@ function unpackVersion(name: string, files: Record<string, string>) {
   return folder;
 }
 
-function startVersion(folder: string) {
+function startVersion(folder: string, ...options: string[]) {
   vi.stubEnv('npm_execpath', join(folder, 'npm.cjs'));
-  const { status, stderr } = run(folder, join(ROOT, 'scripts/run.cjs'), 'nothing');
+  const { status, stderr } = run(folder, ...options, join(ROOT, 'scripts/run.cjs'), 'nothing');
   vi.unstubAllEnvs();
   return { status, stderr: stderr.trim() };
 }
@@ -164,6 +166,8 @@ test.for([
   expect(readFileSync(join(folder, 'installs'), 'utf8')).toBe('x');
 });
 
+/** Gives the signal that ends npm time to arrive. */
+const WAIT = 'Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10_000)';
 const WITHOUT_NODE = `writeFileSync('node_modules/.package-lock.json', '{"packages":{}}'); process.exit()`;
 
 test.for([
@@ -177,6 +181,11 @@ test.for([
   { end: 'a full disk unnoticed', trouble: 'process.exit()', sentence: 'the disk is full.' },
   { end: 'no memory', trouble: 'process.kill(process.pid, "SIGKILL")', sentence: 'the memory is full.' },
   { end: 'a power cut', trouble: 'process.kill(process.ppid, "SIGKILL")', sentence: '' },
+  {
+    end: 'a closed terminal',
+    trouble: `process.kill(process.ppid, "SIGHUP"); ${WAIT}`,
+    sentence: 'it was interrupted. The version before works',
+  },
 ])('an update that ends with $end leaves the version before as it was', ({ end, trouble, sentence }) => {
   const before = { 'node_modules/vite/package.json': 'old', 'node_modules/.bin/node': '' };
   const folder = unpackVersion(end, { ...before, trouble });
@@ -186,6 +195,66 @@ test.for([
   expect(readFileSync(join(folder, 'node_modules/vite/package.json'), 'utf8')).toBe('old');
   rmSync(join(folder, 'trouble'));
   expect(startVersion(folder).status).toBe(0);
+});
+
+/** Files of a version of Vantiro and of its packages, as in `unpackVersion`. */
+const filesOf = (name: string, version: string) => ({
+  'package-lock.json': WANTED.replaceAll('2.0.0', version),
+  'registry/.package-lock.json': INSTALLED.replaceAll('2.0.0', version),
+  'registry/vite/package.json': name,
+});
+const [OLD, NEW] = [filesOf('old', '1.0.0'), filesOf('new', '2.0.0')];
+const POWER_CUT = 'process.kill(process.pid, "SIGKILL")';
+
+test.for([
+  { end: 'a power cut before the swap', moment: 'from === "node_modules"', trouble: POWER_CUT },
+  { end: 'a power cut within the swap', moment: 'to === "node_modules"', trouble: POWER_CUT },
+  { end: 'a refused swap', moment: 'to === "node_modules"', trouble: 'throw Error("EPERM")' },
+])('after $end of packages, either version starts without internet', ({ end, moment, trouble }) => {
+  const folder = unpackVersion(end, OLD);
+  expect(startVersion(folder).status).toBe(0);
+  const hook = `const fs = require('node:fs');
+    const { renameSync } = fs;
+    fs.renameSync = (from, to) => {
+      if (${moment}) ${trouble};
+      renameSync(from, to);
+    };`;
+  unpack(end, { ...NEW, 'hook.cjs': hook });
+  expect(startVersion(folder, '--require', './hook.cjs').status).not.toBe(0);
+  unpack(end, { trouble: 'throw "EAI_AGAIN"' });
+  for (const version of [OLD, NEW]) {
+    const name = `${end} ${version['registry/vite/package.json']}`;
+    cpSync(folder, join(directory, name), { recursive: true, verbatimSymlinks: true });
+    const copy = unpack(name, version);
+    expect(startVersion(copy)).toEqual({ status: 0, stderr: '' });
+    const installed = readFileSync(join(copy, 'node_modules/vite/package.json'), 'utf8');
+    expect(installed).toBe(version['registry/vite/package.json']);
+    expect(readdirSync(copy).filter(file => file.startsWith('node_modules'))).toEqual(['node_modules']);
+  }
+});
+
+test('two starts at once install the packages without disturbing each other', async () => {
+  const trouble = "while (readFileSync('../installs', 'utf8').length < 2);";
+  const folder = unpackVersion('twice', { trouble });
+  const env = { ...process.env, npm_execpath: join(folder, 'npm.cjs') };
+  const start = () =>
+    spawn(process.execPath, [join(ROOT, 'scripts/run.cjs'), 'nothing'], { cwd: folder, env });
+  const ends = await Promise.all([start(), start()].map(child => once(child, 'close')));
+  expect(ends).toEqual([
+    [0, null],
+    [0, null],
+  ]);
+  expect(readdirSync(folder).filter(file => file.startsWith('node_modules'))).toEqual(['node_modules']);
+});
+
+test('npm does not outlive the start that runs it', async () => {
+  const trouble = `writeFileSync('../pid', String(process.pid));
+    process.kill(process.ppid, 'SIGKILL');
+    setTimeout(() => {}, 120_000);`;
+  const folder = unpackVersion('orphan', { trouble });
+  startVersion(folder);
+  const npm = Number(readFileSync(join(folder, 'pid'), 'utf8'));
+  await expect.poll(() => existsSync(`/proc/${npm}/exe`)).toBe(false);
 });
 
 /** Writes files into a folder, with old modification times like those from an archive. */
