@@ -8,7 +8,7 @@ import {
 } from 'mysql2/promise';
 import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './driver.ts';
 import { isTransactionConflict } from './errors.ts';
-import { FairSemaphore, runAsCaller } from './fairSemaphore.ts';
+import { currentCaller, FairSemaphore, runAsCaller } from './fairSemaphore.ts';
 import { mapError, throwDatabaseError } from './mysqlErrors.ts';
 import { retryConflicts } from './retry.ts';
 import { namesOf, streamMysqlRows } from './streamMysqlRows.ts';
@@ -30,8 +30,11 @@ const SESSION_SETTINGS = [
 const MAX_CONNECTIONS = 10;
 /** Connections for queued reads. The others are left for sales. */
 const MAX_READ_CONNECTIONS = 6;
-/** Tills, lists and reports always find a connection each, and whoever needs more uses the idle ones. */
-const READ_PURPOSES = 3;
+/**
+ * Number of callers that can always read at the same time. A caller is one purpose of a company, such as its reports,
+ * which therefore use at most four connections.
+ */
+const MIN_READ_CALLERS = 3;
 
 /**
  * Prepared statements per connection. Each length of an IN list needs a statement of its own, and the server allows
@@ -46,7 +49,8 @@ export class MysqlDatabase implements Driver {
     read: async (sql, values, { purpose, seconds, ...limits }) => {
       const limited = withTimeLimit(sql, seconds);
       const read = () => retryConflicts(() => streamMysqlRows(this.#pool, limited, values, limits));
-      const release = await runAsCaller(purpose, () => this.#readConnections.acquire(limits.signal));
+      const caller = `${purpose} of ${currentCaller()}`;
+      const release = await runAsCaller(caller, () => this.#readConnections.acquire(limits.signal));
       return this.#connections.run(read, limits.signal).finally(release);
     },
   };
@@ -54,11 +58,10 @@ export class MysqlDatabase implements Driver {
   readonly #autocommitSession: Session;
   /** Limits the wait for a connection, which the pool itself does not. */
   readonly #connections = new FairSemaphore(MAX_CONNECTIONS);
-  /** Its callers are purposes, not companies: those wait for each other in the `ReadQueue` already. */
   readonly #readConnections = new FairSemaphore(
     MAX_READ_CONNECTIONS,
     Number.POSITIVE_INFINITY,
-    READ_PURPOSES,
+    MIN_READ_CALLERS,
   );
 
   constructor(settings: PoolOptions) {
