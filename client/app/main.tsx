@@ -17,6 +17,7 @@ import { storedLanguage } from '../shell/texts/language.ts';
 import { setLanguage } from '../shell/texts/useTexts.ts';
 import { guardBackNavigation } from '../shell/ui/dialogHistory.ts';
 import { guardPresses } from '../shell/ui/guardPresses.ts';
+import { watchVisibleArea } from '../shell/ui/visibleArea.ts';
 import { App } from './App.tsx';
 import { getFirstAccessiblePath } from './menu.ts';
 
@@ -25,6 +26,7 @@ if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 
 guardPresses();
 guardBackNavigation();
+watchVisibleArea();
 watchTerminalSwitches();
 // If the dictionary cannot be loaded, the texts stay Spanish.
 const languageLoaded = setLanguage(storedLanguage()).catch(console.error);

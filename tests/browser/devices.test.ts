@@ -1,9 +1,11 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { findAccessibilityViolations } from '../support/browser.ts';
 import { servePhoneClient } from '../support/phoneClient.ts';
 import { anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { fill, fillRegistration, fillSignIn, press, visit } from '../support/visit.ts';
+import { fill, fillRegistration, fillSignIn, press, signIn, visit } from '../support/visit.ts';
+import { pauseBetweenPresses } from '../support/waiter.ts';
 
 /** Simulates the phone app, connected to the server of another device. */
 function joinedPhone() {
@@ -202,4 +204,123 @@ test('the desktop window has its menu and its buttons on every screen, and above
   await Promise.all([page.waitForEvent('load'), press(page, 'Recargar sistema')]);
   await page.waitForFunction('window.hasToldReload');
   await page.getByText('Actualizando sistema').waitFor({ state: 'detached' });
+});
+
+const PHONES = [
+  {
+    phone: 'an Android phone, whose keyboard makes the page smaller',
+    openKeyboard: (page: Page) => page.setViewportSize({ width: 360, height: 370 }),
+  },
+  {
+    phone: 'an iPhone, whose keyboard covers a page that has moved up',
+    openKeyboard: (page: Page) =>
+      page.evaluate(() => {
+        const { visualViewport } = window;
+        Object.defineProperties(visualViewport, { height: { value: 370 }, offsetTop: { value: 120 } });
+        visualViewport?.dispatchEvent(new Event('resize'));
+      }),
+  },
+];
+
+interface KeyboardStep {
+  /** The sale screen by default. */
+  screen?: string;
+  /** Buttons that lead to the field, by the beginning of their names. */
+  presses: string[];
+  field: string;
+  text: string;
+  /** Button that is pressed while the keyboard is open. */
+  submit?: string;
+  /** Texts that have to be visible above the keyboard then, if necessary after scrolling. */
+  visible: string[];
+}
+
+const KEYBOARD_STEPS: KeyboardStep[] = [
+  { presses: ['Productos'], field: 'Buscar producto', text: 'arroz', visible: ['Arroz 8', 'Arroz 1'] },
+  {
+    presses: ['Productos', 'Arroz 1'],
+    field: 'Cantidad',
+    text: '50',
+    submit: 'Cobrar pedido',
+    visible: ['Stock insuficiente', 'Arroz 1', 'Cobrar pedido'],
+  },
+  {
+    presses: ['Cobrar pedido', 'Cobrar'],
+    field: 'Recibido para cambio',
+    text: '5.000',
+    submit: 'Cobrar',
+    visible: ['TOTAL:', 'Cambio'],
+  },
+  {
+    screen: '/clients',
+    presses: ['Añadir Cliente'],
+    field: 'Dirección',
+    text: 'Calle 1',
+    visible: ['Nombre del Cliente *', 'Correo Electrónico', 'Crear Cliente'],
+  },
+  {
+    screen: '/credit-accounts',
+    presses: ['Abonar'],
+    field: 'Valor del abono',
+    text: '99.999',
+    visible: ['El abono no puede ser mayor', 'Confirmar abono'],
+  },
+  {
+    presses: ['Cerrar caja'],
+    field: 'Cajón · Efectivo · Valor que tiene',
+    text: '3.000',
+    submit: 'Cajón · Efectivo · Cambiar el signo',
+    visible: ['Resumen de cierre', 'falta $ 4.000', 'Observación de cierre'],
+  },
+];
+
+/** True if the element is above the keyboard, and nothing covers it. Scrolls there if the user can. */
+function isAboveKeyboard(element: Element) {
+  element.scrollIntoView({ block: 'nearest' });
+  const { offsetTop = 0, height = 0 } = window.visualViewport ?? {};
+  const { x, top, bottom, width } = element.getBoundingClientRect();
+  const hit = document.elementFromPoint(x + width / 2, (top + bottom) / 2);
+  // Presses pass through notifications, which are in front of everything.
+  const isInFront = element.contains(hit) || element.closest('.toast') !== null;
+  return isInFront && Math.ceil(top) >= offsetTop && Math.floor(bottom) <= offsetTop + height;
+}
+
+test.each(PHONES)('everything can be seen and reached on $phone', async ({ openKeyboard }) => {
+  const products = [1, 2, 3, 4, 5, 6, 7, 8].map(number => ({ name: `Arroz ${number}` }));
+  const shop = await anOpenShop({ products });
+  await shop.lend(shop.products[0] ?? 0, 1);
+  const viewport = { width: 360, height: 740 };
+  const page = await visit('/health', { viewport, hasTouch: true, isMobile: true });
+  const pressButton = async (name: string) => {
+    const button = page.getByRole('button', { name: new RegExp(`^${name}`) });
+    await button.last().click();
+    await pauseBetweenPresses(page);
+  };
+  const expectVisible = (text: string) => {
+    const shown = page.getByText(text).filter({ visible: true }).last();
+    return expect.poll(() => shown.evaluate(isAboveKeyboard), { message: text }).toBe(true);
+  };
+
+  const data = [{ company_id: shop.company_id, name: 'Sol', is_active: true }];
+  await page.route('**/login-companies', route => route.fulfill({ json: { success: true, data } }));
+  await page.goto('/login');
+  await page.getByLabel('Contraseña').focus();
+  await openKeyboard(page);
+  await fillSignIn(page, { email: shop.owner.email, password: 'wrong-1' });
+  await expectVisible('Correo o contraseña incorrectos');
+  await signIn(page, shop.owner);
+
+  for (const step of KEYBOARD_STEPS) {
+    await page.setViewportSize(viewport);
+    await page.goto(step.screen ?? `/pos-sale/${shop.terminal_id}`);
+    for (const name of step.presses) await pressButton(name);
+    await page.getByRole('textbox', { name: step.field }).fill(step.text);
+    await openKeyboard(page);
+    if (step.submit) await pressButton(step.submit);
+    for (const text of step.visible) await expectVisible(text);
+  }
+  await pressButton('Cerrar caja');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const { body } = await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`);
+  expect(body.data.totals).toMatchObject({ real_amount: -3000 });
 });

@@ -18,18 +18,21 @@ export const Tile = memo(({ product, isDisabled, onPick }: PickRowProps) => {
   const { t } = useTexts();
   const { name, sku, item_type, available_quantity } = product;
   return (
-    <button type="button" className="tile" disabled={isDisabled} onClick={() => onPick(product)}>
-      <ProductPicture product={product} />
-      <span className="name">{name}</span>
-      {sku && <span className="note">[{sku}]</span>}
-      <span className="note">
-        {item_type === 'service' ? (
-          <Badge tone="brand">{t('productPicker.service')}</Badge>
-        ) : (
-          t('productPicker.available', { count: available_quantity })
-        )}
-      </span>
-    </button>
+    // `moveFocusAfterSubmit` focuses the parent of the button, which therefore must not hold other products.
+    <div>
+      <button type="button" className="tile" disabled={isDisabled} onClick={() => onPick(product)}>
+        <ProductPicture product={product} />
+        <span className="name">{name}</span>
+        {sku && <span className="note">[{sku}]</span>}
+        <span className="note">
+          {item_type === 'service' ? (
+            <Badge tone="brand">{t('productPicker.service')}</Badge>
+          ) : (
+            t('productPicker.available', { count: available_quantity })
+          )}
+        </span>
+      </button>
+    </div>
   );
 });
 

@@ -1,8 +1,10 @@
+import { Diff } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
 import { difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
@@ -34,6 +36,10 @@ function goToNextAmount(event: KeyboardEvent<HTMLInputElement>) {
   (next ?? button)?.focus();
 }
 
+/** True if the register can hold less than its initial amount, because more was paid out than received. */
+const canBeNegative = ({ opening_amount, net_sales_amount }: CountedMethod) =>
+  opening_amount > 0 || net_sales_amount < 0;
+
 /** Columns of the table that closes a register, and the menu that selects them. */
 export function useClosingColumns(
   rows: readonly CountedMethod[],
@@ -57,8 +63,19 @@ export function useClosingColumns(
     return amount ? t(amount < 0 ? 'register.short' : 'register.over', { amount: text }) : text;
   };
   const titleOf = (column: CloseColumn) => t(`register.columns.${column}`);
-  const labelsOf = (column: CloseColumn, row: CountedMethod) =>
-    cellLabelsOf(titleOf(column), `${row.register_name} · ${row.payment_method_name}`);
+  const nameOf = (row: CountedMethod) => `${row.register_name} · ${row.payment_method_name}`;
+  const labelsOf = (column: CloseColumn, row: CountedMethod) => cellLabelsOf(titleOf(column), nameOf(row));
+  /** For phones, whose numeric keypad has no minus. */
+  const changeSignButton = (row: CountedMethod) => (
+    <IconButton
+      className="change-sign"
+      icon={Diff}
+      label={`${nameOf(row)} · ${t('register.changeSign')}`}
+      // Keeps the focus in the field, and so the keypad open.
+      onMouseDown={event => event.preventDefault()}
+      onClick={() => onCount(row, 0 - row.counted)}
+    />
+  );
 
   const columns: Record<CloseColumn, Omit<Column, 'key' | 'title'>> = {
     name: { cell: row => row.register_name, total: t('register.totals') },
@@ -75,8 +92,7 @@ export function useClosingColumns(
           {...(row.opening_amount > 0 && {
             note: t('register.withoutBase', { base: money(row.opening_amount) }),
           })}
-          // Negative if more was paid out than received. The numeric keyboard of many phones has no minus.
-          {...(row.net_sales_amount < 0 && { inputMode: 'text' })}
+          after={canBeNegative(row) && changeSignButton(row)}
           amount={row.counted}
           onAmount={(amount = Number.NaN) => onCount(row, amount)}
           onKeyDown={goToNextAmount}

@@ -26,8 +26,10 @@ const openers = new WeakMap<Element, Element | null>();
 /** An opener inside a closed dialog no longer exists, so the focus goes to the opener of that dialog. */
 function restoreFocus(opener: Element | null) {
   const closed = opener?.isConnected ? null : opener?.closest('.dialog');
-  if (closed) restoreFocus(openers.get(closed) ?? null);
-  else if (opener instanceof HTMLElement) opener.focus();
+  if (closed) return restoreFocus(openers.get(closed) ?? null);
+  // A dialog that replaces the closed one has the focus already.
+  const next = document.activeElement?.closest('.dialog');
+  if (opener instanceof HTMLElement && (!next || next.contains(opener))) opener.focus();
 }
 
 /** Radix returns the focus only to its own triggers, but any button can open a dialog here. */

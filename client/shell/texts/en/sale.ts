@@ -251,6 +251,7 @@ export const register: typeof es.register = {
   done: 'Done',
   optional: 'Optional',
   countedPlaceholder: 'What was counted',
+  changeSign: 'Change the sign',
   withoutBase: 'Without the base of {{base}}',
   differencePlaceholder: 'Explain what is missing or left over',
   description: 'Description',

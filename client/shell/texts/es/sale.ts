@@ -250,6 +250,7 @@ export const register = {
   done: 'Listo',
   optional: 'Opcional',
   countedPlaceholder: 'Valor contado real',
+  changeSign: 'Cambiar el signo',
   withoutBase: 'Sin contar la base de {{base}}',
   differencePlaceholder: 'Explica si falta o sobra dinero',
   description: 'Descripción',

@@ -1,0 +1,49 @@
+/** Heights in rem below which the page has these classes, like the media queries beside them in `tokens.css`. */
+const LOW_HEIGHTS = { low: 30, lowest: 24 };
+
+/** Sets the custom properties of `tokens.css` for the visible area. Without a keyboard, they have their defaults. */
+function styleVisibleArea(top: number, height: number) {
+  const { documentElement: root } = document;
+  const isCovered = height < root.clientHeight;
+  const properties = {
+    '--visible-height': `${height}px`,
+    '--visible-top': `${top}px`,
+    '--visible-bottom': `calc(100% - ${top + height}px)`,
+  };
+  for (const [name, value] of Object.entries(properties))
+    root.style.setProperty(name, isCovered ? value : null);
+  const rem = Number.parseFloat(getComputedStyle(root).fontSize);
+  for (const [name, limit] of Object.entries(LOW_HEIGHTS))
+    root.classList.toggle(name, isCovered && height < limit * rem);
+}
+
+/**
+ * Follows the area of the page that an on-screen keyboard leaves visible. The keyboard of an iPhone covers the page
+ * without making it smaller, and neither `100dvh` nor `position: fixed` nor media queries take it into account.
+ */
+export function watchVisibleArea() {
+  const { visualViewport: viewport } = window;
+  if (!viewport) return;
+  const { documentElement: root } = document;
+  let lastHeight = root.clientHeight;
+  let top = 0;
+  let lastFocused: Element | undefined;
+
+  const update = () => {
+    const { height: zoomedHeight, scale, offsetTop } = viewport;
+    // Zooming in with two fingers also makes the viewport smaller and moves it, but covers nothing.
+    const height = Math.min(Math.ceil(zoomedHeight * scale), root.clientHeight);
+    if (scale < 1.01) top = offsetTop;
+    styleVisibleArea(top, height);
+    if (height === lastHeight) return;
+    lastHeight = height;
+    // In a low window, dialogs and orders scroll as a whole. When that changes, they would be back at their beginning.
+    if (lastFocused?.closest('.dialog, .order'))
+      (lastFocused.closest('.field, .cart-line') ?? lastFocused).scrollIntoView({ block: 'nearest' });
+  };
+  viewport.addEventListener('resize', update);
+  viewport.addEventListener('scroll', update);
+  window.addEventListener('focusin', ({ target }) => {
+    lastFocused = target as Element;
+  });
+}
