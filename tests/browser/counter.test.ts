@@ -170,6 +170,7 @@ test('what cannot be counted so, or has no price yet, is not charged', async () 
   await quantity.fill('1.000');
   await quantity.blur();
   await page.getByText('¿Son 1000 o 1?').waitFor();
+  expect(await quantity.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
   await quantity.fill('3');
   await quantity.blur();
   await expect.poll(isWaiting).toBe(false);
