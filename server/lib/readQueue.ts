@@ -65,6 +65,7 @@ export class ReadQueue {
     work: Work<Result>,
     options: ReadOptions,
   ): Promise<Result> {
+    options.signal?.throwIfAborted();
     const statements = new FairSemaphore(this.#reader.atOnce, Number.POSITIVE_INFINITY, 1);
     const running = new Set<Promise<Rows>>();
     const cancellation = new AbortController();

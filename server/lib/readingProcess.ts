@@ -1,3 +1,4 @@
+import { flushCompileCache } from 'node:module';
 import { constants, getPriority, setPriority } from 'node:os';
 import type { SqlValue } from './driver.ts';
 import type { DatabaseError } from './errors.ts';
@@ -42,8 +43,12 @@ process.on('message', (message: ReadRequest | Siblings) => {
   if (message !== 'next') rows?.return(undefined);
   if (message !== 'end') process.send?.(respond(message));
 });
+// A response to a server that has crashed fails with this event, and `disconnect` follows.
+process.on('error', () => {});
 process.on('disconnect', endSiblings);
 process.send?.('ready');
+// Halves the time of the next start. By default the cache is stored at the exit, but most processes are killed.
+flushCompileCache();
 
 /** After a crash of the server, processes in the middle of a statement would not notice it before the end. */
 function endSiblings() {

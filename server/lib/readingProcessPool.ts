@@ -1,14 +1,15 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { ChildProcess, spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import type { Reader, ReadLimits, Rows, SqlValue } from './driver.ts';
 import { DatabaseError, TooSlowError } from './errors.ts';
+import { currentCaller, FairSemaphore, runAsCaller } from './fairSemaphore.ts';
 import type { ReadRequest, ReadResponse, Siblings } from './readingProcess.ts';
 
 const PROGRAM = fileURLToPath(new URL('./readingProcess.ts', import.meta.url));
 
 /** A process that takes longer to start hangs, for instance because the host allows no more threads. */
-const START_TIMEOUT_MS = 30_000;
+const START_TIMEOUT_MS = 10_000;
 /** A statement that takes longer counts as slow. */
 const SLOW_STATEMENT_MS = 100;
 /** After a cancellation, a statement has so long to end by itself, which is cheaper than a new process. */
@@ -28,6 +29,8 @@ export class ReadingProcessPool implements Reader {
   readonly atOnce = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
   /** Number of processes without slow statements. */
   readonly #size = this.atOnce + 1;
+  /** Slots for reads that are not slow yet. Without them, a till would wait behind the searches of other companies. */
+  readonly #quickReads = new FairSemaphore(this.#size);
   readonly #filename: string;
   readonly #processes = new Set<ReadingProcess>();
   /** Idle processes with the timer that ends a surplus. The last one is taken first, so that a surplus stays idle. */
@@ -41,18 +44,13 @@ export class ReadingProcessPool implements Reader {
   }
 
   async read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
-    if (this.#isClosed) throw new DatabaseError('The database is closed');
-    const process = await this.#acquire(limits.signal);
-    const timer = setTimeout(() => {
-      process.isSlow = true;
-      this.#startMissing();
-    }, SLOW_STATEMENT_MS);
+    const timeout = limits.signal ?? Number.POSITIVE_INFINITY;
+    const caller = `${limits.purpose} of ${currentCaller()}`;
+    const releaseSlot = await runAsCaller(caller, () => this.#quickReads.acquire(timeout));
     try {
-      return await process.read(sql, values, limits);
+      return await this.#read(sql, values, limits, releaseSlot);
     } finally {
-      clearTimeout(timer);
-      process.isSlow = false;
-      this.#release(process);
+      releaseSlot();
     }
   }
 
@@ -62,7 +60,25 @@ export class ReadingProcessPool implements Reader {
     await Promise.all([...this.#processes].map(process => process.end()));
   }
 
+  async #read(sql: string, values: SqlValue[], limits: ReadLimits, onSlow: () => void): Promise<Rows> {
+    const process = await this.#acquire(limits.signal);
+    const timer = setTimeout(() => {
+      process.isSlow = true;
+      this.#startMissing();
+      onSlow();
+    }, SLOW_STATEMENT_MS);
+    try {
+      limits.signal?.throwIfAborted();
+      return await process.read(sql, values, limits);
+    } finally {
+      clearTimeout(timer);
+      process.isSlow = false;
+      this.#release(process);
+    }
+  }
+
   async #acquire(signal?: AbortSignal): Promise<ReadingProcess> {
+    if (this.#isClosed) throw new DatabaseError('The database is closed', 'SQLITE_BUSY');
     this.#startMissing();
     const read = Promise.withResolvers<ReadingProcess>();
     this.#waiting.add(read);
@@ -73,9 +89,13 @@ export class ReadingProcessPool implements Reader {
     return read.promise.finally(() => signal?.removeEventListener('abort', cancel));
   }
 
+  #countQuick(): number {
+    return [...this.#processes].filter(({ isSlow }) => !isSlow).length;
+  }
+
   #startMissing() {
-    const missing = this.#size - [...this.#processes].filter(({ isSlow }) => !isSlow).length;
-    if (missing <= 0) return;
+    const missing = this.#size - this.#countQuick();
+    if (this.#isClosed || missing <= 0) return;
     for (let started = 0; started < missing; started += 1) {
       const process: ReadingProcess = new ReadingProcess(this.#filename, {
         onReady: () => this.#release(process),
@@ -113,8 +133,8 @@ export class ReadingProcessPool implements Reader {
     this.#processes.delete(process);
     this.#release(process);
     this.#sendSiblings();
-    // As long as others are alive, one of them will take over the waiting reads.
-    if (this.#processes.size > 0) return;
+    // One of the others will take over the waiting reads, unless all of them are slow.
+    if (this.#countQuick() > 0) return;
     for (const read of this.#waiting) read.reject(error);
     this.#waiting.clear();
   }
@@ -123,6 +143,23 @@ export class ReadingProcessPool implements Reader {
 interface ProcessEvents {
   onReady: () => void;
   onEnd: (error: DatabaseError) => void;
+}
+
+function startProgram(filename: string): ChildProcess {
+  try {
+    return spawn(process.execPath, [PROGRAM, filename], {
+      // Keeps the secrets of the server out of the process.
+      env: { NODE_COMPILE_CACHE: process.env.NODE_COMPILE_CACHE },
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+      serialization: 'advanced',
+      windowsHide: true,
+    });
+  } catch (error) {
+    // Without memory for another process, `spawn` throws. Other failures are events, so this becomes one, too.
+    const failed = new ChildProcess();
+    process.nextTick(() => failed.emit('error', error));
+    return failed;
+  }
 }
 
 /** Handle of one child process, which runs one statement at a time. */
@@ -135,13 +172,7 @@ class ReadingProcess {
   constructor(filename: string, { onReady, onEnd }: ProcessEvents) {
     // Prevents an unhandled rejection if the process ends before its first read.
     this.#response.promise.catch(() => {});
-    this.#process = spawn(process.execPath, [PROGRAM, filename], {
-      // Keeps the secrets of the server out of the process.
-      env: {},
-      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-      serialization: 'advanced',
-      windowsHide: true,
-    });
+    this.#process = startProgram(filename);
     const startTimer = setTimeout(() => this.end(), START_TIMEOUT_MS);
     this.#process.once('message', () => {
       clearTimeout(startTimer);

@@ -162,6 +162,9 @@ test('no request asks the database more often after more days', async () => {
   expect([...after].filter(([name, times]) => times > (before.get(name) ?? 0))).toEqual([]);
 });
 
+const MYSQL_TABLE = 'information_schema.collations';
+const ENDLESS = `SELECT COUNT(*) FROM ${MYSQL_TABLE} a, ${MYSQL_TABLE} b, ${MYSQL_TABLE} c, ${MYSQL_TABLE} d`;
+
 test.runIf(db.dialect === 'mysql')(
   'ten connections are enough for a rush of sales and those who read',
   async () => {
@@ -192,14 +195,34 @@ test.runIf(db.dialect === 'mysql')(
   async () => {
     const { MysqlDatabase } = await import('../../server/lib/mysqlDatabase.ts');
     const database = new MysqlDatabase(settings.database.server);
-    const all = 'information_schema.collations';
-    const endless = `SELECT COUNT(*) FROM ${all} AS a, ${all} AS b, ${all} AS c, ${all} AS d`;
-    await expect(database.queuedReader.read(endless, [], { purpose: 'list', seconds: 0.1 })).rejects.toThrow(
+    await expect(database.queuedReader.read(ENDLESS, [], { purpose: 'list', seconds: 0.1 })).rejects.toThrow(
       TooSlowError,
     );
     expect(
       (await database.queuedReader.read('SELECT 2', [], { purpose: 'list', seconds: 60 })).lists,
     ).toEqual([[2]]);
+    await database.close();
+  },
+);
+
+test.runIf(db.dialect === 'mysql').each([new TooSlowError(), new Error('Gone')])(
+  'a statement that is cancelled with "%s" ends, and its connection stays open',
+  async reason => {
+    const { MysqlDatabase } = await import('../../server/lib/mysqlDatabase.ts');
+    const database = new MysqlDatabase(settings.database.server);
+    const connectionsWhere = async (condition: string) => {
+      const sql = `SELECT id FROM information_schema.processlist WHERE ${condition}`;
+      return (await db.selectArrays(sql)).map(([id]) => id);
+    };
+    const asker = new AbortController();
+    const limits = { purpose: 'report', seconds: 600, signal: asker.signal } as const;
+    const read = expect(database.queuedReader.read(ENDLESS, [], limits)).rejects.toBe(reason);
+    const isReading = "info LIKE '%collations d'";
+    await expect.poll(() => connectionsWhere(isReading)).toHaveLength(1);
+    const [connection] = await connectionsWhere(isReading);
+    asker.abort(reason);
+    await read;
+    await expect.poll(() => connectionsWhere("command = 'Sleep'")).toContain(connection);
     await database.close();
   },
 );

@@ -5,9 +5,10 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DbConnection } from '../../server/lib/dbConnection.ts';
 import { DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
+import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
 import { FileSqliteDatabase } from '../../server/lib/fileSqliteDatabase.ts';
 
 let directory: string;
@@ -22,6 +23,7 @@ beforeEach(async () => {
   await db.run('CREATE TABLE items (number INTEGER)');
 });
 afterEach(async () => {
+  vi.useRealTimers();
   await db.close().catch(() => {});
   rmSync(directory, { recursive: true, force: true });
 });
@@ -30,6 +32,7 @@ const numbersTo = (last: number) =>
   `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${last})`;
 const REPORT = `${numbersTo(1_000_000)} SELECT COUNT(*) AS count FROM numbers`;
 const readReport = (gone?: AbortSignal) => db.queueReads(() => db.select(REPORT), { signal: gone });
+const ENDLESS = `${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`;
 
 test('changes go on while a report is read, and nothing of it is in the way of the next read', async () => {
   let isRead = false;
@@ -91,6 +94,21 @@ test('closing in the middle of a report leaves nothing beside the file', async (
   expect(existsSync(`${file}-wal`)).toBe(false);
 });
 
+test('a statement that becomes slow while the database is closed starts no other reader', async () => {
+  const readers = watchReaders();
+  await db.queueReads(() => db.selectArrays('SELECT 1'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const read = database.queuedReader.read(ENDLESS, [], { purpose: 'report', seconds: 60 });
+  const report = expect(read).rejects.toThrow(DatabaseError);
+  await new Promise(setImmediate);
+  const { length } = readers;
+  const closed = db.close();
+  vi.advanceTimersByTime(1000);
+  await closed;
+  expect(readers).toHaveLength(length);
+  await report;
+});
+
 test('what was forgotten cannot be found in the file any more', async () => {
   await db.run('ALTER TABLE items ADD COLUMN secret TEXT');
   await db.run(`${numbersTo(50)} INSERT INTO items SELECT number, 'told to nobody' FROM numbers`);
@@ -121,6 +139,40 @@ test('readers that die fail their report, and the next one finds another reader'
   expect(await db.queueReads(() => db.selectArrays('SELECT 3'))).toEqual([[3]]);
 });
 
+test('a server that can start no other reader goes on with those that it has', async () => {
+  await readReport();
+  const { execPath } = process;
+  try {
+    // Starting a program below a file throws, as it does without memory.
+    process.execPath = join(file, 'node');
+    const asker = new AbortController();
+    const endless = db.queueReads(() => db.select(ENDLESS), { signal: asker.signal }).catch(String);
+    await readReport();
+    asker.abort('Gone');
+    expect(await endless).toBe('Gone');
+    expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
+  } finally {
+    process.execPath = execPath;
+  }
+});
+
+test('a statement that was cancelled before its start is not run', async () => {
+  const limits = { purpose: 'report', seconds: 1, signal: AbortSignal.abort(new Error('Gone')) } as const;
+  await expect(database.queuedReader.read(ENDLESS, [], limits)).rejects.toThrow('Gone');
+});
+
+test('a till does not wait until the searches of another company are done', async () => {
+  let done = 0;
+  const search = `${numbersTo(50_000)} SELECT COUNT(*) FROM numbers`;
+  const searches = Array.from({ length: 60 }, async () => {
+    await runAsCaller(1, () => database.queuedReader.read(search, [], { purpose: 'list', seconds: 60 }));
+    done += 1;
+  });
+  await runAsCaller(2, () => database.queuedReader.read('SELECT 2', [], { purpose: 'till', seconds: 60 }));
+  expect(done).toBeLessThan(30);
+  await Promise.all(searches);
+});
+
 test('a reader that hangs while it starts holds up no report', async () => {
   const readers = watchReaders();
   const report = readReport();
@@ -132,7 +184,7 @@ test('a reader that hangs while it starts holds up no report', async () => {
 test('reports that nobody waits for are ended, and leave no reader behind', async () => {
   const readers = watchReaders();
   const asker = new AbortController();
-  const endless = () => db.selectArrays(`${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`);
+  const endless = () => db.selectArrays(ENDLESS);
   const reports = Array.from({ length: 20 }, () =>
     db.queueReads(() => Promise.all([endless(), endless()]), { signal: asker.signal }),
   );
@@ -152,8 +204,9 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Server that prints the ids of its reading processes as soon as one of them reads without end. */
-const ENDLESS_SERVER = `
+/** Server that prints the ids of its reading processes after the last step, while they read without end. */
+const endlessServer = (reads: number, lastStep: string) => `
+  import { setTimeout as pause } from 'node:timers/promises';
   import { subscribe } from 'node:diagnostics_channel';
   import { FileSqliteDatabase } from ${JSON.stringify(new URL('../../server/lib/fileSqliteDatabase.ts', import.meta.url))};
   const readers = [];
@@ -161,12 +214,21 @@ const ENDLESS_SERVER = `
   const { queuedReader } = new FileSqliteDatabase(process.argv[1]);
   const read = sql => queuedReader.read(sql, [], { purpose: 'report', seconds: 600 });
   await read('SELECT 1');
-  read(\`${numbersTo(1e15)} SELECT COUNT(*) FROM numbers\`);
-  await read('SELECT 2');
+  const { length } = readers;
+  for (let report = 0; report < ${reads}; report += 1) read(\`${ENDLESS}\`);
+  ${lastStep};
   console.log(readers.map(({ pid }) => pid).join());`;
 
-test('the readers of a server that was killed end as well, also in the middle of a statement', async () => {
-  const server = spawn(process.execPath, ['--input-type=module', '--eval', ENDLESS_SERVER, file]);
+test.each([
+  { when: 'in the middle of a statement', reads: 1, lastStep: "await read('SELECT 2')" },
+  {
+    when: 'while one of them starts',
+    reads: 20,
+    lastStep: 'while (readers.length === length) await pause(1)',
+  },
+])('the readers of a server that was killed end as well, also $when', async ({ reads, lastStep }) => {
+  const program = endlessServer(reads, lastStep);
+  const server = spawn(process.execPath, ['--input-type=module', '--eval', program, file]);
   const pids = String((await once(server.stdout, 'data'))[0])
     .split(',')
     .map(Number);
@@ -177,8 +239,7 @@ test('the readers of a server that was killed end as well, also in the middle of
 
 test('a statement that takes too long is ended, and the next one is read', async () => {
   const { queuedReader: aside } = database;
-  const endless = `${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`;
-  await expect(aside.read(endless, [], { purpose: 'list', seconds: 0.1 })).rejects.toThrow(TooSlowError);
+  await expect(aside.read(ENDLESS, [], { purpose: 'list', seconds: 0.1 })).rejects.toThrow(TooSlowError);
   expect((await aside.read('SELECT 2', [], { purpose: 'list', seconds: 60 })).lists).toEqual([[2]]);
 });
 

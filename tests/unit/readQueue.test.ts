@@ -65,6 +65,12 @@ test('a slow search does not wait until another company has read its reports', a
   await Promise.all(others);
 });
 
+test('nothing is read for a client that has left before its turn', async () => {
+  const { queue } = aSlowDatabase();
+  const signal = AbortSignal.abort(new Error('Gone'));
+  await expect(queue.run(read => read('quick', []), { signal })).rejects.toThrow('Gone');
+});
+
 test('a failed report keeps its slot until its other statements have ended', async () => {
   const { ask, end } = aSlowDatabase();
   const failed = Array.from({ length: 4 }, () => ask(1, 'report', 'slow', 'fails'));
