@@ -122,6 +122,9 @@ test('when all persons have paid, the rest of the bill can be split among method
     payments: [pay(CARD, 5000), pay(CARD, 4200), pay(CARD, 600), pay(CASH, 400)],
     change: 100,
   });
+  // Too much by card cannot be given back from the cash of a person.
+  const byCard = { splitPayments: [typed(CARD, '1500'), typed(undefined)], splitTotal: 1000 };
+  expect(settle(billOf({ ...payAllShares(pizzaAndWater, CASH, 'USD'), ...byCard })).problem).toBe('tooMuch');
   // The rows were typed for the rest, and no longer count once a person owes again.
   const undone = editGuest(bill, luis.id, 'USD', () => ({ payments: [] }));
   expect(settle(billOf(undone))).toMatchObject({ due: 5200, payments: [pay(CARD, 5000), pay(CARD, 5200)] });

@@ -29,7 +29,7 @@ export function billOf(tab: PosTab, currency: string) {
   const isFinal = (payment: (typeof received)[number]) => payment.is_counted || isOnCredit(tab);
   const finalPayments = received.filter(isFinal).map(toPayment);
   const changeablePayments = received.filter(payment => !isFinal(payment)).map(toPayment);
-  const guestPayments = splitGuests.flatMap(({ payments }) => payments);
+  const guestPayments = splitGuests.flatMap(({ payments }) => payments.map(toPayment));
   const leftAfter = (payments: readonly Payment[]) => difference(total, sumOf(payments), currency);
   return {
     ...tab,
@@ -42,6 +42,7 @@ export function billOf(tab: PosTab, currency: string) {
     received,
     finalPayments,
     changeablePayments,
+    guestPayments,
     /** Total minus the payments that the checkout does not change. */
     rest: leftAfter([...finalPayments, ...guestPayments]),
     /** Amount still to be paid; negative if a saved sale has to give money back. */

@@ -114,18 +114,18 @@ export interface ReceivedCash {
  * for which it was typed.
  */
 export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
-  const { currency, total, rest, balance, finalPayments, changeablePayments, splitGuests, splitPayments } =
+  const { currency, total, rest, balance, finalPayments, changeablePayments, guestPayments, splitPayments } =
     bill;
-  const paidByGuests = splitGuests.flatMap(guest => guest.payments);
   const due = Math.max(0, balance);
   const rows = hasSplitPayment(bill) ? splitPayments : [];
   const method = mainMethod(splitPayments, methods);
   const isMoved = isPaymentReassigned(bill);
   const last = method ? [{ payment_method_id: method.payment_method_id, amount: isMoved ? rest : due }] : [];
-  const single = isMoved ? last : [...changeablePayments, ...paidByGuests, ...last];
-  const given =
-    rows.length > 0 ? [...paidByGuests, ...rows.flatMap(row => paymentsOfRow(row, methods))] : single;
-  const open = difference(total, sumOf([...finalPayments, ...given]), currency);
+  const single = isMoved ? last : [...changeablePayments, ...guestPayments, ...last];
+  const given = rows.length > 0 ? rows.flatMap(row => paymentsOfRow(row, methods)) : single;
+  // The change for typed rows is not taken from what guests have paid before.
+  const kept = rows.length > 0 ? [...finalPayments, ...guestPayments] : finalPayments;
+  const open = difference(total, sumOf([...kept, ...given]), currency);
   const payments = deductChange(given, Math.max(0, -open), methods);
   const takesCash = rows.length === 0 && due > 0 && isCash(method);
   const cash = takesCash && received?.due === due ? received.amount : undefined;
@@ -154,7 +154,7 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
     /** Change for the customer. */
     change: Math.max(0, -open, back),
     /** All payments of the sale, as sent to the server. */
-    payments: [...finalPayments, ...(payments ?? [])],
+    payments: [...kept, ...(payments ?? [])],
     problem: problemOf(),
   };
 }
