@@ -106,7 +106,7 @@ test('without full access nobody changes a role of their own, or gives more than
   expect([more.status, more.body.message]).toEqual(lacking);
 });
 
-test('what a role has only by its name may stay, whoever edits it, and a new role gets nothing that way', async () => {
+test('an editor can keep the permissions that a role has by its name, but cannot give them to a new role', async () => {
   const owner = await anOwner();
   const cashier = `/api/roles/${await roleId('cashier', owner)}`;
   const defaults = namesOf((await owner.put(cashier, { permissions: [] })).body.data);

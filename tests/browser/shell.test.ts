@@ -154,7 +154,7 @@ test('a client is said to be missing only once the server has answered the searc
   answers.resolve();
   await row.waitFor();
 
-  // The device remembers that "Roza" found nobody, but a colleague has added her meanwhile.
+  // The cache has an empty result for "Roza", but a colleague has added this client since.
   await owner.post('/api/clients', { name: 'Roza Díaz' });
   answers = Promise.withResolvers();
   await Promise.all([isSearched('Roza'), search.fill('Roza')]);

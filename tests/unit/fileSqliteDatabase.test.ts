@@ -181,7 +181,7 @@ test('a reader that hangs while it starts holds up no report', async () => {
   expect(await report).toEqual([{ count: 1_000_000 }]);
 });
 
-test('reports that nobody waits for are ended, and leave no reader behind', async () => {
+test('cancelled reports end, and leave no reader behind', async () => {
   const readers = watchReaders();
   const asker = new AbortController();
   const endless = () => db.selectArrays(ENDLESS);

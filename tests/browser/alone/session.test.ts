@@ -224,7 +224,7 @@ test('whoever works stays signed in, and other windows go on where they were', a
   expect(await other.getByRole('textbox').inputValue()).toBe('Rosa Díaz');
 });
 
-test('at a counter that nobody leaves, the session goes on and the menu follows the role', async () => {
+test('an open page renews its session, and its menu follows the role', async () => {
   const owner = await anOwner();
   const made = await owner.post('/api/roles', { name: 'counter', permissions: ['products.read'] });
   const page = await visit('/products', { person: await aColleague(owner, 'counter') });
