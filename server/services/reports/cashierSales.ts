@@ -3,8 +3,8 @@ import { type SalesTotals, sumSalesTotals } from './salesTotals.ts';
 
 /** Returns a function that gives the name of a user by key. Deleted users keep their names. */
 export async function findUserNames(keys: readonly (number | null)[]) {
-  const user_id = [...new Set(keys)].flatMap(key => key ?? []);
-  const users = await User.findAll({ where: { user_id }, columns: ['user_id', 'full_name', 'username'] });
+  const known = [...new Set(keys)].filter(key => key !== null);
+  const users = await User.findByKeys(known, { columns: ['user_id', 'full_name', 'username'] });
   const names = new Map(users.map(user => [user.user_id, user.full_name || user.username]));
   return (key: number | null) => names.get(key ?? 0) || `Usuario ${key ?? 0}`;
 }
