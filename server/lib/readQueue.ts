@@ -32,7 +32,8 @@ export class ReadQueue {
   readonly #reader: Reader;
   readonly #queues = {
     till: createQueue('till', 5),
-    list: createQueue('list', 0.7),
+    // More slots, because short reads leave theirs unused between two statements.
+    list: createQueue('list', 0.7, 8),
     report: createQueue('report', 30),
   };
   /** Lists that exceeded their time limit start again here. Two slots, so that each company finds one more often. */

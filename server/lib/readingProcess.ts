@@ -8,9 +8,6 @@ import { SqliteConnection } from './sqliteConnection.ts';
 /** A statement to run, `next` for its next rows, or `end` to close it early. */
 export type ReadRequest = { sql: string; values: SqlValue[] } | 'next' | 'end';
 
-/** Ids of all reading processes of the server. */
-export type Siblings = number[];
-
 export interface ReadResponse {
   names: string[];
   rows: SqlValue[][];
@@ -24,7 +21,7 @@ const MAX_ROWS = 500;
 const MAX_BYTES = 500_000;
 
 // Child process that reads an SQLite file through a read-only connection, with a lower priority than the server. It
-// ignores signals, because Ctrl+C reaches both processes and the server must end first: that ends this process, too.
+// ignores signals, because some reach all processes and the server must end first: that ends this process, too.
 const { PRIORITY_BELOW_NORMAL } = constants.priority;
 // A server that was started with a lower priority passes it on, and only root may raise it.
 if (getPriority() < PRIORITY_BELOW_NORMAL) setPriority(PRIORITY_BELOW_NORMAL);
@@ -33,33 +30,15 @@ const connection = new SqliteConnection(String(process.argv[2]), { readOnly: tru
 let names: string[] = [];
 let rows: Generator<SqlValue[], undefined> | undefined;
 
-let siblings: Siblings = [];
-
-process.on('message', (message: ReadRequest | Siblings) => {
-  if (Array.isArray(message)) {
-    siblings = message.filter(pid => pid !== process.pid);
-    return;
-  }
-  if (message !== 'next') rows?.return(undefined);
-  if (message !== 'end') process.send?.(respond(message));
+process.on('message', (request: ReadRequest) => {
+  if (request !== 'next') rows?.return(undefined);
+  if (request !== 'end') process.send?.(respond(request));
 });
-// A response to a server that has crashed fails with this event, and `disconnect` follows.
+// A message to a process that has crashed fails with this event.
 process.on('error', () => {});
-process.on('disconnect', endSiblings);
 process.send?.('ready');
 // Halves the time of the next start. By default the cache is stored at the exit, but most processes are killed.
 flushCompileCache();
-
-/** After a crash of the server, processes in the middle of a statement would not notice it before the end. */
-function endSiblings() {
-  for (const pid of siblings) {
-    try {
-      process.kill(pid, 'SIGKILL');
-    } catch {
-      // It has ended already.
-    }
-  }
-}
 
 function respond(request: Exclude<ReadRequest, 'end'>): ReadResponse {
   try {

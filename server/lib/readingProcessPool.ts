@@ -1,15 +1,22 @@
-import { ChildProcess, spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
-import { fileURLToPath } from 'node:url';
-import type { Reader, ReadLimits, Rows, SqlValue } from './driver.ts';
+import { ChildProgram } from './childProgram.ts';
+import type { SqlValue } from './driver.ts';
 import { DatabaseError, TooSlowError } from './errors.ts';
-import { currentCaller, FairSemaphore, runAsCaller } from './fairSemaphore.ts';
-import type { ReadRequest, ReadResponse, Siblings } from './readingProcess.ts';
+import { type CallerName, FairSemaphore, runAsCaller } from './fairSemaphore.ts';
+import type { ReadRequest, ReadResponse } from './readingProcess.ts';
 
-const PROGRAM = fileURLToPath(new URL('./readingProcess.ts', import.meta.url));
+/** A statement with its limits. */
+export interface ReadStatement {
+  sql: string;
+  values: SqlValue[];
+  /** Name for the fair order among waiting statements. */
+  caller: CallerName;
+  seconds: number;
+  signal: AbortSignal;
+}
 
-/** A process that takes longer to start hangs, for instance because the host allows no more threads. */
-const START_TIMEOUT_MS = 10_000;
+/** A dashboard needs about ten statements, but the server needs processor cores, too. */
+export const STATEMENTS_AT_ONCE = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
 /** A statement that takes longer counts as slow. */
 const SLOW_STATEMENT_MS = 100;
 /** After a cancellation, a statement has so long to end by itself, which is cheaper than a new process. */
@@ -24,14 +31,13 @@ const MAX_IDLE_MS = 5000;
  * The pool has a few processes, and one more for each slow statement. Otherwise quick reads would wait for slow ones, or
  * a rush of quick reads would start processes that are not needed: a start takes longer than most reads.
  */
-export class ReadingProcessPool implements Reader {
-  /** A dashboard needs about ten statements, but the server needs processor cores, too. */
-  readonly atOnce = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
+export class ReadingProcessPool {
   /** Number of processes without slow statements. */
-  readonly #size = this.atOnce + 1;
+  readonly #size = STATEMENTS_AT_ONCE + 1;
   /** Slots for reads that are not slow yet. Without them, a till would wait behind the searches of other companies. */
   readonly #quickReads = new FairSemaphore(this.#size);
   readonly #filename: string;
+  readonly #onChange: (pids: number[]) => void;
   readonly #processes = new Set<ReadingProcess>();
   /** Idle processes with the timer that ends a surplus. The last one is taken first, so that a surplus stays idle. */
   readonly #idle = new Map<ReadingProcess, NodeJS.Timeout>();
@@ -39,16 +45,17 @@ export class ReadingProcessPool implements Reader {
   readonly #waiting = new Set<PromiseWithResolvers<ReadingProcess>>();
   #isClosed = false;
 
-  constructor(filename: string) {
+  /** Calls `onChange` with the ids of all processes when some have started or ended. */
+  constructor(filename: string, onChange: (pids: number[]) => void = () => {}) {
     this.#filename = filename;
+    this.#onChange = onChange;
   }
 
-  async read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
-    const timeout = limits.signal ?? Number.POSITIVE_INFINITY;
-    const caller = `${limits.purpose} of ${currentCaller()}`;
-    const releaseSlot = await runAsCaller(caller, () => this.#quickReads.acquire(timeout));
+  /** Runs a statement and yields its rows in batches. */
+  async *read(statement: ReadStatement): AsyncGenerator<ReadResponse, undefined> {
+    const releaseSlot = await runAsCaller(statement.caller, () => this.#quickReads.acquire(statement.signal));
     try {
-      return await this.#read(sql, values, limits, releaseSlot);
+      yield* this.#read(statement, releaseSlot);
     } finally {
       releaseSlot();
     }
@@ -60,16 +67,16 @@ export class ReadingProcessPool implements Reader {
     await Promise.all([...this.#processes].map(process => process.end()));
   }
 
-  async #read(sql: string, values: SqlValue[], limits: ReadLimits, onSlow: () => void): Promise<Rows> {
-    const process = await this.#acquire(limits.signal);
+  async *#read(statement: ReadStatement, onSlow: () => void) {
+    const process = await this.#acquire(statement.signal);
     const timer = setTimeout(() => {
       process.isSlow = true;
       this.#startMissing();
       onSlow();
     }, SLOW_STATEMENT_MS);
     try {
-      limits.signal?.throwIfAborted();
-      return await process.read(sql, values, limits);
+      statement.signal.throwIfAborted();
+      yield* process.read(statement);
     } finally {
       clearTimeout(timer);
       process.isSlow = false;
@@ -77,16 +84,17 @@ export class ReadingProcessPool implements Reader {
     }
   }
 
-  async #acquire(signal?: AbortSignal): Promise<ReadingProcess> {
+  async #acquire(signal: AbortSignal): Promise<ReadingProcess> {
+    signal.throwIfAborted();
     if (this.#isClosed) throw new DatabaseError('The database is closed', 'SQLITE_BUSY');
     this.#startMissing();
     const read = Promise.withResolvers<ReadingProcess>();
     this.#waiting.add(read);
     const idle = [...this.#idle.keys()].at(-1);
     if (idle) this.#release(idle);
-    const cancel = () => this.#waiting.delete(read) && read.reject(signal?.reason);
-    signal?.addEventListener('abort', cancel);
-    return read.promise.finally(() => signal?.removeEventListener('abort', cancel));
+    const cancel = () => this.#waiting.delete(read) && read.reject(signal.reason);
+    signal.addEventListener('abort', cancel);
+    return read.promise.finally(() => signal.removeEventListener('abort', cancel));
   }
 
   #countQuick(): number {
@@ -103,12 +111,11 @@ export class ReadingProcessPool implements Reader {
       });
       this.#processes.add(process);
     }
-    this.#sendSiblings();
+    this.#reportChange();
   }
 
-  #sendSiblings() {
-    const pids = [...this.#processes].flatMap(({ pid }) => pid ?? []);
-    for (const process of this.#processes) process.send(pids);
+  #reportChange() {
+    this.#onChange([...this.#processes].flatMap(({ pid }) => pid ?? []));
   }
 
   /** Gives the process to the read that has waited longest, or keeps it idle. */
@@ -131,8 +138,8 @@ export class ReadingProcessPool implements Reader {
 
   #remove(process: ReadingProcess, error: DatabaseError) {
     this.#processes.delete(process);
+    this.#reportChange();
     this.#release(process);
-    this.#sendSiblings();
     // One of the others will take over the waiting reads, unless all of them are slow.
     if (this.#countQuick() > 0) return;
     for (const read of this.#waiting) read.reject(error);
@@ -145,101 +152,65 @@ interface ProcessEvents {
   onEnd: (error: DatabaseError) => void;
 }
 
-function startProgram(filename: string): ChildProcess {
-  try {
-    return spawn(process.execPath, [PROGRAM, filename], {
-      // Keeps the secrets of the server out of the process.
-      env: { NODE_COMPILE_CACHE: process.env.NODE_COMPILE_CACHE },
-      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-      serialization: 'advanced',
-      windowsHide: true,
-    });
-  } catch (error) {
-    // Without memory for another process, `spawn` throws. Other failures are events, so this becomes one, too.
-    const failed = new ChildProcess();
-    process.nextTick(() => failed.emit('error', error));
-    return failed;
-  }
-}
-
 /** Handle of one child process, which runs one statement at a time. */
-class ReadingProcess {
+class ReadingProcess extends ChildProgram<ReadRequest> {
   isSlow = false;
-  readonly #process: ChildProcess;
-  readonly #hasEnded: Promise<void>;
   #response = Promise.withResolvers<ReadResponse>();
+  /** Kept for the next request, because the process can end between two. */
+  #error: Error | undefined;
 
   constructor(filename: string, { onReady, onEnd }: ProcessEvents) {
+    super(
+      { module: './readingProcess.ts', filename },
+      {
+        onReady,
+        onMessage: response => this.#response.resolve(response as ReadResponse),
+        onEnd: error => {
+          this.#fail(error);
+          onEnd(error);
+        },
+      },
+    );
     // Prevents an unhandled rejection if the process ends before its first read.
     this.#response.promise.catch(() => {});
-    this.#process = startProgram(filename);
-    const startTimer = setTimeout(() => this.end(), START_TIMEOUT_MS);
-    this.#process.once('message', () => {
-      clearTimeout(startTimer);
-      this.#process.on('message', response => this.#response.resolve(response as ReadResponse));
-      onReady();
-    });
-    this.#hasEnded = new Promise(resolve => {
-      const fail = (cause: Error) => {
-        clearTimeout(startTimer);
-        // The same read can succeed in another process.
-        const error = new DatabaseError(cause.message, 'SQLITE_BUSY', cause);
-        this.#response.reject(error);
-        onEnd(error);
-        resolve();
-      };
-      this.#process.on('error', fail);
-      this.#process.on('exit', () => fail(new Error('The reading process has ended')));
-    });
   }
 
-  get pid(): number | undefined {
-    return this.#process.pid;
-  }
-
-  send(message: ReadRequest | Siblings) {
-    // Without the callback, a process that has just ended would raise an error of its own.
-    if (this.#process.connected) this.#process.send(message, () => {});
-  }
-
-  async read(sql: string, values: SqlValue[], { seconds, signal, countBytes }: ReadLimits): Promise<Rows> {
+  async *read({ sql, values, seconds, signal }: ReadStatement) {
     let timer = setTimeout(() => this.#cancel(new TooSlowError()), seconds * 1000);
     const cancel = () => {
       clearTimeout(timer);
-      timer = setTimeout(() => this.#cancel(signal?.reason), CANCEL_DELAY_MS);
+      timer = setTimeout(() => this.#cancel(signal.reason), CANCEL_DELAY_MS);
     };
-    signal?.addEventListener('abort', cancel);
-    const lists: SqlValue[][] = [];
+    signal.addEventListener('abort', cancel);
+    let isLast = false;
     try {
-      for (let request: ReadRequest = { sql, values }; ; request = 'next') {
-        const { names, rows, bytes, isLast } = await this.#request(request);
-        countBytes?.(bytes);
-        lists.push(...rows);
-        if (isLast) return { names, lists };
+      for (let request: ReadRequest = { sql, values }; !isLast; request = 'next') {
+        const response = await this.#request(request);
+        ({ isLast } = response);
+        yield response;
       }
-    } catch (error) {
-      if (this.#process.killed) await this.#hasEnded;
-      // An unfinished statement would keep SQLite from truncating its write-ahead log.
-      else this.send('end');
-      throw error;
     } finally {
       clearTimeout(timer);
-      signal?.removeEventListener('abort', cancel);
+      signal.removeEventListener('abort', cancel);
+      if (this.process.killed) await this.hasEnded;
+      // An unfinished statement would keep SQLite from truncating its write-ahead log.
+      else if (!isLast) this.send('end');
     }
-  }
-
-  async end() {
-    this.#process.kill('SIGKILL');
-    await this.#hasEnded;
   }
 
   /** Ends the process, because a statement cannot be stopped. */
   #cancel(reason: Error) {
-    this.#response.reject(reason);
+    this.#fail(reason);
     this.end();
   }
 
+  #fail(error: Error) {
+    this.#error ??= error;
+    this.#response.reject(error);
+  }
+
   async #request(request: ReadRequest): Promise<ReadResponse> {
+    if (this.#error) throw this.#error;
     this.#response = Promise.withResolvers();
     this.send(request);
     const response = await this.#response.promise;

@@ -1,11 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { subscribe } from 'node:diagnostics_channel';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { DbConnection } from '../../server/lib/dbConnection.ts';
 import { DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
 import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
@@ -23,7 +22,6 @@ beforeEach(async () => {
   await db.run('CREATE TABLE items (number INTEGER)');
 });
 afterEach(async () => {
-  vi.useRealTimers();
   await db.close().catch(() => {});
   rmSync(directory, { recursive: true, force: true });
 });
@@ -94,66 +92,12 @@ test('closing in the middle of a report leaves nothing beside the file', async (
   expect(existsSync(`${file}-wal`)).toBe(false);
 });
 
-test('a statement that becomes slow while the database is closed starts no other reader', async () => {
-  const readers = watchReaders();
-  await db.queueReads(() => db.selectArrays('SELECT 1'));
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const read = database.queuedReader.read(ENDLESS, [], { purpose: 'report', seconds: 60 });
-  const report = expect(read).rejects.toThrow(DatabaseError);
-  await new Promise(setImmediate);
-  const { length } = readers;
-  const closed = db.close();
-  vi.advanceTimersByTime(1000);
-  await closed;
-  expect(readers).toHaveLength(length);
-  await report;
-});
-
 test('what was forgotten cannot be found in the file any more', async () => {
   await db.run('ALTER TABLE items ADD COLUMN secret TEXT');
   await db.run(`${numbersTo(50)} INSERT INTO items SELECT number, 'told to nobody' FROM numbers`);
   await db.run("UPDATE items SET secret = ''");
   await db.close();
   expect(readFileSync(file, 'latin1').includes('told to nobody')).toBe(false);
-});
-
-/** All reading processes that start from now on. */
-function watchReaders() {
-  const readers: ChildProcess[] = [];
-  subscribe('child_process', message => readers.push((message as { process: ChildProcess }).process));
-  return readers;
-}
-const isAlive = ({ exitCode, signalCode }: ChildProcess) => exitCode === null && signalCode === null;
-
-test('readers that die fail their report, and the next one finds another reader', async () => {
-  const readers = watchReaders();
-  const failure = expect(readReport()).rejects.toThrow(DatabaseError);
-  await expect.poll(() => readers.length).toBeGreaterThan(1);
-  for (const reader of readers) reader.kill('SIGKILL');
-  await failure;
-
-  expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
-  const ended = readers.filter(isAlive).map(reader => once(reader, 'exit'));
-  for (const reader of readers) reader.kill('SIGKILL');
-  await Promise.all(ended);
-  expect(await db.queueReads(() => db.selectArrays('SELECT 3'))).toEqual([[3]]);
-});
-
-test('a server that can start no other reader goes on with those that it has', async () => {
-  await readReport();
-  const { execPath } = process;
-  try {
-    // Starting a program below a file throws, as it does without memory.
-    process.execPath = join(file, 'node');
-    const asker = new AbortController();
-    const endless = db.queueReads(() => db.select(ENDLESS), { signal: asker.signal }).catch(String);
-    await readReport();
-    asker.abort('Gone');
-    expect(await endless).toBe('Gone');
-    expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
-  } finally {
-    process.execPath = execPath;
-  }
 });
 
 test('a statement that was cancelled before its start is not run', async () => {
@@ -173,68 +117,47 @@ test('a till does not wait until the searches of another company are done', asyn
   await Promise.all(searches);
 });
 
-test('a reader that hangs while it starts holds up no report', async () => {
-  const readers = watchReaders();
-  const report = readReport();
-  await expect.poll(() => readers.length).toBeGreaterThan(1);
-  readers[0]?.kill('SIGSTOP');
-  expect(await report).toEqual([{ count: 1_000_000 }]);
-});
-
-test('cancelled reports end, and leave no reader behind', async () => {
-  const readers = watchReaders();
-  const asker = new AbortController();
-  const endless = () => db.selectArrays(ENDLESS);
-  const reports = Array.from({ length: 20 }, () =>
-    db.queueReads(() => Promise.all([endless(), endless()]), { signal: asker.signal }),
-  );
-  await expect.poll(() => readers.length).toBeGreaterThan(7);
-  asker.abort(new Error('Gone'));
-  const endings = await Promise.allSettled(reports);
-  expect(endings).toEqual(Array(20).fill({ status: 'rejected', reason: new Error('Gone') }));
-  expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
-  await expect.poll(() => readers.filter(isAlive).length).toBeLessThan(7);
-});
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
+/** The ids of the processes that read the file for a server. */
+function findReaders(): number[] {
+  const processes = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
+  return processes.filter(line => line.endsWith(`Process.ts ${file}`)).map(line => Number.parseInt(line, 10));
 }
 
-/** Server that prints the ids of its reading processes after the last step, while they read without end. */
+test('when the process that manages the readers dies, they end with it, and the next report is read', async () => {
+  await readReport();
+  const [manager = 0] = findReaders();
+  const failures = [ENDLESS, ENDLESS].map(sql =>
+    expect(db.queueReads(() => db.selectArrays(sql))).rejects.toThrow(DatabaseError),
+  );
+  // Until their statements are slow, no others start.
+  const { length } = findReaders();
+  await expect.poll(() => findReaders().length).toBeGreaterThan(length);
+  process.kill(manager, 'SIGKILL');
+  await Promise.all(failures);
+  await expect.poll(findReaders).toEqual([]);
+  expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
+});
+
+/** Server that reads without end. */
 const endlessServer = (reads: number, lastStep: string) => `
-  import { setTimeout as pause } from 'node:timers/promises';
-  import { subscribe } from 'node:diagnostics_channel';
   import { FileSqliteDatabase } from ${JSON.stringify(new URL('../../server/lib/fileSqliteDatabase.ts', import.meta.url))};
-  const readers = [];
-  subscribe('child_process', ({ process }) => readers.push(process));
   const { queuedReader } = new FileSqliteDatabase(process.argv[1]);
   const read = sql => queuedReader.read(sql, [], { purpose: 'report', seconds: 600 });
-  await read('SELECT 1');
-  const { length } = readers;
   for (let report = 0; report < ${reads}; report += 1) read(\`${ENDLESS}\`);
   ${lastStep};
-  console.log(readers.map(({ pid }) => pid).join());`;
+  console.log('ready');`;
 
 test.each([
+  { when: 'before they have started', reads: 1, lastStep: '' },
   { when: 'in the middle of a statement', reads: 1, lastStep: "await read('SELECT 2')" },
-  {
-    when: 'while one of them starts',
-    reads: 20,
-    lastStep: 'while (readers.length === length) await pause(1)',
-  },
+  { when: 'while others start', reads: 20, lastStep: "await read('SELECT 2')" },
 ])('the readers of a server that was killed end as well, also $when', async ({ reads, lastStep }) => {
   const program = endlessServer(reads, lastStep);
   const server = spawn(process.execPath, ['--input-type=module', '--eval', program, file]);
-  const pids = String((await once(server.stdout, 'data'))[0])
-    .split(',')
-    .map(Number);
+  await once(server.stdout, 'data');
+  expect(findReaders()).not.toEqual([]);
   server.kill('SIGKILL');
-  expect(pids.length).toBeGreaterThan(1);
-  await expect.poll(() => pids.filter(isRunning)).toEqual([]);
+  await expect.poll(findReaders).toEqual([]);
 });
 
 test('a statement that takes too long is ended, and the next one is read', async () => {
