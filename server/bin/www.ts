@@ -38,6 +38,8 @@ server.off('request', answerWhileStarting).on('request', app);
 console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
 if (typeof port === 'number') for (const url of ownUrls()) console.log('Other tills find it at:', url);
 keepForgetting();
+// Starts the processes that read lists, so that the first list does not wait for them. Failures are told there.
+db.queueReads(() => db.selectArrays('SELECT 1')).catch(() => {});
 
 async function bootstrap() {
   try {
