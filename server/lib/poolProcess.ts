@@ -21,6 +21,8 @@ const MAX_BATCHED_BYTES = 20_000;
 
 interface Read {
   batches: AsyncGenerator<ReadResponse, undefined>;
+  /** The next batch, which is read while the server handles the one before. */
+  next: Promise<IteratorResult<ReadResponse, undefined>>;
   cancellation: AbortController;
 }
 
@@ -57,16 +59,21 @@ function handle(request: PoolRequest) {
 function begin({ id, ...statement }: NewRead): Read {
   const cancellation = new AbortController();
   const batches = pool.read({ ...statement, signal: cancellation.signal });
-  const read = { batches, cancellation };
+  const read = { batches, cancellation, next: batches.next() };
   reads.set(id, read);
   return read;
 }
 
 async function sendNext(id: number, read: Read) {
   try {
-    const { value } = await read.batches.next();
+    const { value } = await read.next;
     if (!value) return;
     if (value.isLast) end(id, read);
+    else {
+      read.next = read.batches.next();
+      // A failure is handled when the server asks for the batch.
+      read.next.catch(() => {});
+    }
     if (value.bytes > MAX_BATCHED_BYTES) process.send?.([{ id, ...value }]);
     else send({ id, ...value });
   } catch (error) {
