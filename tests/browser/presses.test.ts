@@ -146,7 +146,14 @@ const FORMS: Form[] = [
     // The settings behind the dialog are saved first.
     times: 2,
   },
-  { ...invoicing, tabs: ['Facturación', 'Pruebas'], open: 'Editar payload', stays: true },
+  {
+    ...invoicing,
+    tabs: ['Facturación', 'Pruebas'],
+    open: 'Editar payload',
+    // In production, the server refuses samples, and a refused form may be submitted again.
+    answers: { documents: {} },
+    stays: true,
+  },
   {
     ...invoicing,
     tabs: ['Facturación', 'Enviadas'],

@@ -77,6 +77,8 @@ test('a shop that begins in earnest knows nothing of its practice, nor does one 
   await till.order('Agua');
   await till.press('Crear mesa');
   await till.order('Agua', 'Agua');
+  // Only checks that the button is enabled: without a server, the registers could not be loaded any more.
+  await till.charge.click({ trial: true });
   await stop();
   await till.charge.click();
   await till.press(/^Cobrar \$/);

@@ -39,7 +39,8 @@ test('a screen that was first opened without the network opens once that is back
   await rosa.type('Correo Electrónico', owner.email);
   await rosa.type('Contraseña', owner.password);
   await rosa.press('Iniciar Sesión');
-  await rosa.see('Panel de Control');
+  // The first screen has loaded, so that later errors are those of the next one.
+  await rosa.see('Cajas abiertas');
   for (const screen of ['Productos', 'Clientes', 'Categorías', 'Ubicaciones']) {
     network.cut(true);
     await rosa.press(screen);
