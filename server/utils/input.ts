@@ -21,6 +21,9 @@ export function readNumber(value: unknown): number | undefined {
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
+/** Reads a list of records. Returns an empty one for other input. */
+export const readList = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(Boolean) : []);
+
 /** Reads a boolean from words such as "yes" or "1". Returns the fallback if the value is missing. */
 export function readFlag<Fallback>(
   value: unknown,

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { useSnapshot } from '../../shell/records/useSnapshot.ts';
 import { fieldsOf } from '../../shell/records/validationRules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -12,7 +13,7 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { canSeeFunds } from './fundMovementValues.ts';
 import type { OperationalCycle } from './fundTypes.ts';
-import { CYCLES_PATH, useCanRecordMovements, useFundActivity } from './operationalCash.ts';
+import { CYCLES_PATH, readFundBalances, useCanRecordMovements } from './operationalCash.ts';
 
 interface CycleButtonProps {
   terminalId: number;
@@ -44,8 +45,12 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
   const canRecord = useCanRecordMovements(actions);
   const money = useMoney();
   const hasFunds = canSeeFunds(actions);
-  const activity = useFundActivity(cycle?.cycle_id, hasFunds);
-  const balances = activity.data?.balances.map(({ name, balance }) => `${name} ${money(balance)}`);
+  const funds = useSnapshot({
+    queryKey: [CYCLES_PATH, cycle?.cycle_id, 'balances'],
+    queryFn: () => readFundBalances(cycle?.cycle_id),
+    enabled: hasFunds && cycle !== undefined,
+  });
+  const balances = funds.data?.map(({ name, balance }) => `${name} ${money(balance)}`);
   const saving = useOutboxMutation({
     change: ({ base, note }: { base: string; note: string }) => {
       const text = note.trim() || undefined;
@@ -53,7 +58,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
       return {
         method: 'POST',
         path: cycle ? `${CYCLES_PATH}/${cycle.cycle_id}/close` : `${CYCLES_PATH}/open`,
-        body: cycle ? { closing_note: text } : { ...opening, opening_note: text },
+        body: cycle ? { closing_note: text, balances: funds.data } : { ...opening, opening_note: text },
       };
     },
     title: t(`${words}.title`),
@@ -61,6 +66,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
     // The note is about fund movements, which a user who may start a cycle cannot always record.
     doneNote: cycle || canRecord ? t(`${words}.doneNote`) : undefined,
     failed: t(`${words}.failed`),
+    seen: funds,
     onDone: onClose,
   });
 
@@ -70,7 +76,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
       note={t(`${words}.note`)}
       submit={t(saving.isPending ? 'operationalCash.processing' : `${words}.action`)}
       // The user can end the cycle only after its balances have been loaded.
-      record={cycle && hasFunds ? activity : undefined}
+      record={cycle && hasFunds ? funds : undefined}
       saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}

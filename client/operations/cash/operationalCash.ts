@@ -26,18 +26,23 @@ export const useOpenCycle = (terminalId: number) =>
 
 const MAX_MOVEMENTS = 8;
 
+type CycleId = OperationalCycle['cycle_id'] | undefined;
+
+/** Balances of the funds of a cycle. The request also books movements for new sales. */
+export const readFundBalances = async (cycleId: CycleId) =>
+  (await request<FundBalance[]>(`/pos-cash/fund-balances?operational_cycle_id=${cycleId}`)).data;
+
 /** Balances of the funds of a cycle, and the latest movements. */
-export const useFundActivity = (cycle_id: OperationalCycle['cycle_id'] | undefined, isVisible: boolean) =>
+export const useFundActivity = (cycleId: CycleId, isVisible: boolean) =>
   useQuery({
-    queryKey: [MOVEMENTS_PATH, cycle_id],
+    queryKey: [MOVEMENTS_PATH, cycleId],
     queryFn: async () => {
-      const cycle = `operational_cycle_id=${cycle_id}`;
-      // First, because this request also records movements for new sales.
-      const balances = await request<FundBalance[]>(`/pos-cash/fund-balances?${cycle}`);
-      const movements = await request<FundMovement[]>(`${MOVEMENTS_PATH}?${cycle}&limit=${MAX_MOVEMENTS}`);
-      return { balances: balances.data, movements: movements.data };
+      // First, so that the movements of new sales are booked.
+      const balances = await readFundBalances(cycleId);
+      const latest = `${MOVEMENTS_PATH}?operational_cycle_id=${cycleId}&limit=${MAX_MOVEMENTS}`;
+      return { balances, movements: (await request<FundMovement[]>(latest)).data };
     },
-    enabled: isVisible && cycle_id !== undefined,
+    enabled: isVisible && cycleId !== undefined,
   });
 
 /** True if the user may record fund movements. Each names a payment method, so the user has to see those too. */

@@ -2,6 +2,7 @@ import { hashKey, useMutation } from '@tanstack/react-query';
 import { useEffect, useRef, useState } from 'react';
 import { toastService } from '../notifications.ts';
 import { invalidateQueries } from '../queryClient.ts';
+import type { QueryState } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { moveFocusAfterSubmit } from '../ui/guardPresses.ts';
 import {
@@ -22,6 +23,8 @@ interface ResultOptions<Done> {
   failed?: string | undefined;
   /** Shows the refusal itself and returns true; false shows the server's message in a notification. */
   onRefused?: ((reason: string) => boolean) | undefined;
+  /** Snapshot on which the user has decided. Read again after a refusal, because it may be outdated. */
+  seen?: Pick<QueryState<unknown>, 'refetch'>;
   onDone?: (done: Done) => void;
   /** Called after the screens have been refreshed. */
   onShown?: (done: Done) => void;
@@ -51,6 +54,7 @@ export function useNotifyingMutation<Values, Done>(
       result.onDone?.(data);
     },
     onError: ({ message }) => {
+      result.seen?.refetch();
       if (!result.onRefused?.(message)) toastService.error(result.failed ?? t('common.error'), message);
     },
     // Also after a refusal: it often means that the server has newer data than the screen.

@@ -111,6 +111,7 @@ export function Dialog(props: DialogProps) {
 /** State of a change that is being saved. */
 export interface Saving {
   isPending: boolean;
+  isSuccess?: boolean;
   /** True if the response was lost. The user may then close the dialog, because `OutboxNotice` shows the result. */
   isLost?: boolean;
 }

@@ -4,6 +4,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
 import type { Tone } from './classes.ts';
 import { Dialog, type Saving } from './Dialog.tsx';
+import { Form } from './Form.tsx';
 import { Failure, Notice, SkeletonLines } from './Signs.tsx';
 
 interface FormDialogProps {
@@ -63,7 +64,6 @@ export function FormDialog(props: FormDialogProps) {
   const mayClose = !isBusy || isLost || closing !== undefined;
   const close = () => mayClose && onClose();
   const send = (event: FormEvent) => {
-    event.preventDefault();
     // The dialog may be rendered inside the form of another one, which React would submit, too.
     event.stopPropagation();
     if (!canBeStored || isBusy) return;
@@ -99,7 +99,7 @@ export function FormDialog(props: FormDialogProps) {
       {!isLoaded && record.error ? (
         <Failure of={record} />
       ) : (
-        <form ref={fields} id={form} className="form" onSubmit={send} noValidate>
+        <Form ref={fields} id={form} className="form" saving={saving} onSubmit={send}>
           {note && <p className="note whole">{note}</p>}
           {isLoaded ? children : <SkeletonLines />}
           {isLost && (
@@ -107,7 +107,7 @@ export function FormDialog(props: FormDialogProps) {
               <Notice tone="warn">{t('sent.unknown')}</Notice>
             </div>
           )}
-        </form>
+        </Form>
       )}
     </Dialog>
   );

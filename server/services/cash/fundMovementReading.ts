@@ -114,7 +114,12 @@ export async function getFundBalances(
   await ensureOperationalCashDefaults(companyId);
   const cycle = await findOperationalCycleById(companyId, operational_cycle_id);
   if (cycle) await backfillOperationalSaleDistributionsForCycle(cycle);
-  const { sql, values } = filterCondition({ session_id, operational_cycle_id, terminal_id });
+  return sumFundMovements(companyId, { session_id, operational_cycle_id, terminal_id }, codes);
+}
+
+/** Income, expenses and balance of each fund, from the booked movements. */
+export async function sumFundMovements(companyId: number, filters: KeyFilters, codes?: FundCodes) {
+  const { sql, values } = filterCondition(filters);
   const rows = await db.select<Fund & { total_in: number; total_out: number }>(
     `SELECT funds.fund_id, funds.company_id, funds.code, funds.name, funds.description, funds.is_active,
        COALESCE(sums.total_in, 0) AS total_in, COALESCE(sums.total_out, 0) AS total_out

@@ -3,12 +3,15 @@ import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycl
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readList, readNumber, trimmedText } from '../../utils/input.ts';
+import { isOutdated } from '../../utils/isOutdated.ts';
+import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findCompanyRecord } from '../companyRecords.ts';
 import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
+import { sumFundMovements } from './fundMovementReading.ts';
 import {
   findOpenCycle,
   findOperationalCycleById,
@@ -61,17 +64,17 @@ async function findFirstSession(terminal_id: number): Promise<number> {
   return newest.status === 'OPEN' ? newest.session_id : newest.session_id + 1;
 }
 
-/** Closes a cycle after booking its missing sales. Most were booked before the transaction, to keep it short. */
-export async function closeOperationalCycle(
-  cycle: ServedCycle,
-  form: { closing_note?: unknown; description?: unknown },
-  { user_id }: RequestUser,
-) {
+/**
+ * Closes a cycle after booking its missing sales. Most were booked before the transaction, to keep it short. Refused if
+ * the funds no longer have the `balances` that the user has seen.
+ */
+export async function closeOperationalCycle(cycle: ServedCycle, form: JsonRecord, { user_id }: RequestUser) {
   const record = await lockCycle(cycle);
   if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
   // Waits for running sales at the register, so that they are included.
   await getOpenSessionForTerminal(cycle.terminal_id, cycle.company_id, { lock: true });
   await distributeRemainingSales(cycle);
+  await requireUnchangedBalances(cycle, readList(form.balances));
   const now = formatBusinessDateTime();
   await record.save({
     status: 'CLOSED',
@@ -81,4 +84,12 @@ export async function closeOperationalCycle(
     updated_at: now,
   });
   return findOperationalCycleById(cycle.company_id, cycle.cycle_id);
+}
+
+async function requireUnchangedBalances({ company_id, cycle_id }: ServedCycle, seen: JsonRecord[]) {
+  const currency = await findCurrency(company_id);
+  const funds = await sumFundMovements(company_id, { operational_cycle_id: cycle_id });
+  const shownOf = (fundId: number) => seen.find(({ fund_id }) => readKey(fund_id) === fundId)?.balance;
+  if (funds.some(({ fund_id, balance }) => isOutdated(shownOf(fund_id), balance, currency)))
+    throw new HttpError(409, 'Los saldos de los fondos cambiaron. Revisa los valores.');
 }

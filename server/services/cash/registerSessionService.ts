@@ -5,7 +5,8 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { type JsonRecord, readKey, readNumber, readText, trimmedText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readList, readNumber, readText, trimmedText } from '../../utils/input.ts';
+import { isOutdated } from '../../utils/isOutdated.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findCompanyRecord, requireFound } from '../companyRecords.ts';
@@ -34,8 +35,6 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
     payment_method_type: paymentMethod?.type,
   }));
 }
-
-const readList = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 
 /** Opens a register session at a terminal. If one is open, it is returned with `already_open`. */
 export async function openSession(form: JsonRecord, user: RequestUser) {
@@ -116,7 +115,11 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   const currency = await findCurrency(user.company_id);
   const held = await getSessionMethods(session.session_id, currency);
   const methods = held.map(method => ({ ...method, item: formItemOf(method, form.methods) }));
-  if (methods.some(method => hasSoldSince(method, currency))) {
+  if (
+    methods.some(({ item, net_sales_amount }) =>
+      isOutdated(item.net_sales_amount, net_sales_amount, currency),
+    )
+  ) {
     throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
   }
   const updated_at = formatBusinessDateTime();
@@ -137,15 +140,6 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
     updated_at,
   });
   return { ...(await getSessionSummary(sessionId, user)), already_closed: false };
-}
-
-/** Compares the sales amount that the client has shown. Older clients do not send it. */
-function hasSoldSince(
-  { item, net_sales_amount }: { item: JsonRecord; net_sales_amount: number },
-  currency: string,
-) {
-  const shown = readNumber(item.net_sales_amount);
-  return shown !== undefined && difference(shown, net_sales_amount, currency) !== 0;
 }
 
 /** A page of the sessions that the user may see, newest first. */

@@ -26,6 +26,8 @@ export const refusals: typeof es.refusals = {
   'Sesión de caja no encontrada': 'This register session does not exist any more',
   'La caja registró otras ventas mientras la contabas. Revisa los valores.':
     'The register took other sales while you were counting. Check the amounts.',
+  'Los saldos de los fondos cambiaron. Revisa los valores.':
+    'The balances of the funds have changed. Check the amounts.',
   'Debe abrir caja para la terminal antes de {{action}}': 'Open the register first',
   'La caja abierta no tiene configurado el método de pago seleccionado':
     'The open register does not take this payment method',
