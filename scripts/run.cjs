@@ -13,8 +13,10 @@ const { constants } = require('node:os');
 const { resolve } = require('node:path');
 
 /**
- * Every start installs packages in a staging folder of its own, and moves them to `node_modules` once they are complete.
- * It moves the old packages into a second one. The process id in the names tells whether that start is still running.
+ * Staging folders: every start installs packages in one of its own, and moves them to `node_modules` once they are
+ * complete. It moves the old packages into a second one. An interrupted start leaves its folders behind. The next one
+ * takes complete packages of this version from there. It deletes the folders, but complete packages, also those of
+ * another version, only once `node_modules` is complete.
  */
 const STAGING_PREFIX = 'node_modules.new';
 /**
@@ -67,8 +69,8 @@ function start() {
 
 /** Installs the packages, unless an interrupted start has left them complete in a staging folder. */
 async function update() {
-  const folder = stagingFolders().find(name => isInstalled(INSTALLED_LOCKFILE, name));
-  replacePackages(folder || (await install()));
+  const complete = stagingFolders().find(({ folder }) => isInstalled(INSTALLED_LOCKFILE, folder));
+  replacePackages(complete ? complete.folder : await install());
 }
 
 /** Returns the staging folder with the installed packages. */
@@ -176,28 +178,31 @@ function exitWithInstallError({ message }) {
   exitWithError(reason ? `Vantiro cannot install what it needs: ${reason}.${hint}` : message);
 }
 
+/** The name tells other starts which process uses the folder. */
 function createStagingFolder() {
   return fs.mkdtempSync(`${STAGING_PREFIX}-${process.pid}-`);
 }
 
 function stagingFolders() {
-  return fs.readdirSync('.').filter(name => name.startsWith(STAGING_PREFIX));
+  const names = fs.readdirSync('.').filter(name => name.startsWith(STAGING_PREFIX));
+  return names.map(folder => ({
+    folder,
+    lockfile: `${folder}/${INSTALLED_LOCKFILE}`,
+    isUsedByOther: isOtherRunning(Number(folder.split('-')[1])),
+  }));
 }
 
-/** Keeps the folders of other starts that are running and, until `node_modules` is complete, all complete packages. */
 function removeStagingFolders() {
   const isComplete = isInstalled(INSTALLED_LOCKFILE, '.');
-  for (const folder of stagingFolders()) {
-    const lockfile = `${folder}/${INSTALLED_LOCKFILE}`;
-    if (isUsedByOther(folder) || (!isComplete && fs.existsSync(lockfile))) continue;
+  for (const { folder, lockfile, isUsedByOther } of stagingFolders()) {
+    if (isUsedByOther || (!isComplete && fs.existsSync(lockfile))) continue;
     // Deleted first: after an interruption, the other files must not look complete.
     removeFolder(lockfile);
     removeFolder(folder);
   }
 }
 
-function isUsedByOther(folder) {
-  const pid = Number(folder.split('-')[1]);
+function isOtherRunning(pid) {
   try {
     return pid !== process.pid && process.kill(pid, 0);
   } catch (_error) {

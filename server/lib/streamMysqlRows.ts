@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Connection, FieldPacket } from 'mysql2';
-import type { Pool } from 'mysql2/promise';
+import type { Pool, PoolConnection } from 'mysql2/promise';
 import type { ReadLimits, Rows, SqlValue } from './driver.ts';
 import { TooSlowError } from './errors.ts';
 import { throwDatabaseError, toDatabaseError } from './mysqlErrors.ts';
@@ -25,13 +25,21 @@ export async function streamMysqlRows(
     throw signal.reason;
   }
   const connection = pooled.connection as unknown as Connection;
-  const { promise: end, resolve, reject } = Promise.withResolvers<void>();
-  let isRunning = true;
-  let isLost = false;
+  /** A cancelled statement is running until it has been killed. */
+  let state = 'running' as 'running' | 'ended' | 'lost';
+  const { promise: result, resolve, reject } = Promise.withResolvers<void>();
+  const end = () => {
+    if (state === 'running') state = 'ended';
+  };
   const fail = (error: unknown) => {
-    isRunning = false;
+    end();
     reject(isTooSlow(error) ? new TooSlowError() : toDatabaseError(error));
   };
+  const lose = (error: unknown) => {
+    state = 'lost';
+    fail(error);
+  };
+  const cancel = () => reject(signal?.reason);
   let names: string[] = [];
   const lists: SqlValue[][] = [];
   const addRow = (list: SqlValue[]) => {
@@ -42,13 +50,8 @@ export async function streamMysqlRows(
       reject(error);
     }
   };
-  const cancel = () => reject(signal?.reason);
   signal?.addEventListener('abort', cancel);
   // A lost connection is reported only by its own error event.
-  const lose = (error: unknown) => {
-    isLost = true;
-    fail(error);
-  };
   connection.on('error', lose);
   connection
     .execute({ sql, values, rowsAsArray: true })
@@ -58,35 +61,39 @@ export async function streamMysqlRows(
     .on('result', addRow)
     .on('error', fail)
     .on('end', () => {
-      isRunning = false;
+      end();
       resolve();
     });
   try {
-    await end;
+    await result;
     return { names, lists };
   } catch (error) {
-    const isCancelled = isRunning;
-    while (isRunning && (await killQuery(pool, connection))) await pause(KILL_INTERVAL_MS);
-    // An attempt that came too late would end the next statement of this connection instead.
-    if (isCancelled && !isRunning) await pooled.query('DO 0').catch(() => {});
+    if (state === 'running') await killStatement(pool, pooled, () => state === 'running');
     throw error;
   } finally {
     signal?.removeEventListener('abort', cancel);
-    // A lost connection keeps its listener, because another error event without one would end the server.
-    if (isRunning || isLost) pooled.destroy();
-    else {
+    if (state === 'ended') {
       connection.off('error', lose);
       pooled.release();
     }
+    // Keeps its listener, because another error event without one would end the server.
+    else pooled.destroy();
   }
 }
 
-/** Returns false if the server cannot be reached. */
-const killQuery = (pool: Pool, { threadId }: Connection) =>
-  pool.query(`KILL QUERY ${threadId}`).then(
-    () => true,
-    () => false,
-  );
+/** Kills the statement of a connection, until it has ended or the server cannot be reached. */
+async function killStatement(pool: Pool, connection: PoolConnection, isRunning: () => boolean) {
+  try {
+    while (isRunning()) {
+      await pool.query(`KILL QUERY ${connection.threadId}`);
+      await pause(KILL_INTERVAL_MS);
+    }
+    // The last attempt may have come too late, and then ends the next statement of the connection: this one.
+    await connection.query('DO 0');
+  } catch {
+    // The caller destroys a connection whose statement is still running.
+  }
+}
 
 /** The error numbers of MariaDB and MySQL for a statement that exceeds its time limit. */
 const isTooSlow = (error: unknown) => [1969, 3024].includes(Number((error as { errno?: number }).errno));

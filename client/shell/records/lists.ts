@@ -24,6 +24,7 @@ export function useSearchField(first = '') {
   }, [typed]);
   return { typed, type, text };
 }
+type SearchField = ReturnType<typeof useSearchField>;
 
 /** State of a query. */
 export interface QueryState<Data> {
@@ -101,11 +102,7 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   const rows = among
     ? { ...among, data: found && pageOf(found, page, size) }
     : { ...query, data: query.data?.data };
-  const isKnownEmpty = useIsKnownEmpty(
-    otherFilters + search.typed.trim(),
-    filters,
-    isAnswered(rows) ? count : undefined,
-  );
+  const isKnownEmpty = useIsKnownEmpty(search, otherFilters, isAnswered(rows) ? count : undefined);
   const isSearching = rows.data?.length === 0 && !isKnownEmpty;
   const { sortBy: _, ...filterValues } = parameters;
   return {
@@ -139,13 +136,19 @@ export const isAnswered = ({
 /**
  * True if the typed search is known to find nothing. A longer text cannot find more than a shorter one, so the message
  * stays while the user types on, and disappears when the text is corrected. `count` is the number of records that the
- * requested search has found, undefined until it is answered.
+ * search for `text` has found, undefined until it is answered.
  */
-function useIsKnownEmpty(typed: string, requested: string, count: number | undefined): boolean {
-  const [lastEmpty, setLastEmpty] = useState<string>();
-  const empty = count === 0 ? requested : undefined;
-  if (count !== undefined && empty !== lastEmpty) setLastEmpty(empty);
-  return lastEmpty !== undefined && typed.startsWith(lastEmpty);
+function useIsKnownEmpty(
+  { typed, text }: Pick<SearchField, 'typed' | 'text'>,
+  otherFilters: string,
+  count: number | undefined,
+): boolean {
+  /** The last search that found nothing, until another one finds something. */
+  const [empty, setEmpty] = useState<{ text: string; otherFilters: string }>();
+  const isSame = empty?.text === text && empty.otherFilters === otherFilters;
+  if (count === 0 && !isSame) setEmpty({ text, otherFilters });
+  if (count && empty) setEmpty(undefined);
+  return empty?.otherFilters === otherFilters && typed.trim().startsWith(empty.text);
 }
 
 const MAX_PAGE_SIZE = 100;
