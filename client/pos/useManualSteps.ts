@@ -3,6 +3,7 @@ import { useMoney } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { sumOf } from './bill/money.ts';
 import type { PosSale } from './sale.ts';
+import { usePaymentText } from './usePaymentText.ts';
 
 /** Response of the server after a sale was cancelled or changed. */
 export type ChangedSale = InvoiceMismatch & Partial<Pick<PosSale, 'status' | 'payments'>>;
@@ -14,14 +15,17 @@ export type ChangedSale = InvoiceMismatch & Partial<Pick<PosSale, 'status' | 'pa
 export function useManualSteps() {
   const { t } = useTexts();
   const money = useMoney();
+  const paymentTextOf = usePaymentText();
   return ({ status, payments = [], invoice_to_credit, undecided_invoice }: ChangedSale) => {
     const isCancelled = status === 'CANCELLED';
-    const isPaidBack = isCancelled && payments.length > 0;
+    const returned = isCancelled ? payments : [];
     const invoice = invoice_to_credit ?? undecided_invoice;
     const change = isCancelled ? 'cancelled' : 'changed';
     const state = invoice_to_credit ? 'accepted' : 'undecided';
     return [
-      isPaidBack && t('posOrders.handBack', { amount: money(sumOf(payments)) }),
+      returned.length > 0 && t('posOrders.handBack', { amount: money(sumOf(returned)) }),
+      // With their days: money of earlier weeks is no longer in the drawer.
+      paymentTextOf(returned),
       invoice && t(`posOrders.invoiceDue.${change}.${state}`, { invoice }),
     ].filter(step => typeof step === 'string');
   };

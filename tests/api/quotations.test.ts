@@ -203,6 +203,28 @@ test('an accepted offer becomes a sale on credit of the same amounts, and is fin
   ]);
 });
 
+test('an offer that a colleague has changed is not sold before the seller has seen it', async () => {
+  const shop = await aShop({ products: [{ price: 1000 }, { price: 1000 }] });
+  const { owner, client_id, products } = shop;
+  const { quotation_id, version } = await offer(shop);
+  const path = `${PATH}/${quotation_id}`;
+  const changes = [
+    { items: [{ product_id: products[1], quantity: 2 }] },
+    { client_id },
+    { discount: 100 },
+    { notes: 'Con domicilio' },
+  ];
+  const replies = [];
+  let seen = version;
+  for (const change of changes) {
+    const { body } = await owner.put(path, change);
+    replies.push((await convert(shop, { quotation_id }, { version: seen })).body.message);
+    seen = body.data.version;
+  }
+  const refusal = 'La cotización cambió. Revisa el cliente y el total.';
+  expect(replies).toEqual([refusal, refusal, refusal, 'Cotización convertida a venta']);
+});
+
 test('an offer over 0 leaves no debt', async () => {
   const shop = await anOpenShop({ products: [{ price: 0 }] });
   const { sale } = (await convert(shop, await offer(shop))).body.data;

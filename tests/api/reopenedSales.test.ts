@@ -162,7 +162,7 @@ test('a paid sale that is lent keeps its money, owes the rest and takes only tha
   await closeRegister(shop);
   const lent = await put({ ...credit, saleItems: linesOf(5), payments: [] });
   expect(lent.body.data).toMatchObject({ ...credit, total_amount: 5000, payments: [paid(card, 2000)] });
-  expect((await put({ saleItems: linesOf(4) })).status).toBe(500);
+  expect((await put({ saleItems: linesOf(4) })).status).toBe(400);
 
   const today = await openRegister(shop);
   const whole = {
@@ -472,14 +472,16 @@ test('nothing is taken from a part-paid debt, and a paid one stays as it is', as
   const { cash, card } = shop;
   const before = await read();
   const locked = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+  const partly =
+    'Esta cuenta fiada ya tiene abonos: solo recibe más productos y pagos, a nombre del mismo cliente.';
   const kept = 'Lo que ya se abonó a una cuenta fiada conserva su valor y su método de pago';
   const news = 'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.';
   const rest = { payment_status: 'PAID', payments: [paid(card, 800), paid(cash, 2200)] };
   const refusals: [change: object, message: string][] = [
-    [{ saleItems: linesOf(2) }, locked],
-    [{ saleItems: linesOf(4).map(line => ({ ...line, unit_price: 900 })) }, locked],
-    [{ saleItems: linesOf(4), client_id: null }, locked],
-    [{ saleItems: linesOf(4), sale_date: '2026-01-10' }, locked],
+    [{ saleItems: linesOf(2) }, partly],
+    [{ saleItems: linesOf(4).map(line => ({ ...line, unit_price: 900 })) }, partly],
+    [{ saleItems: linesOf(4), client_id: null }, partly],
+    [{ saleItems: linesOf(4), sale_date: '2026-01-10' }, partly],
     [{ client_id: null }, locked],
     [{ payment_status: 'PENDING', payments: [paid(cash, 800)] }, kept],
     [{ payment_status: 'PAID', payments: [paid(card, 500), paid(cash, 2500)] }, kept],

@@ -127,8 +127,59 @@ barTest(
       .getByRole('dialog')
       .getByText(/Ya se abonaron \$\s5\.000 .* Quedan \$\s15\.000/)
       .waitFor();
+    await bar.page.getByText('El abono no puede ser mayor al saldo pendiente.').waitFor();
+    await bar.press('Todo');
     await bar.press('Confirmar abono');
     await bar.page.getByText('Abono registrado').waitFor();
     expect((await readBooks(shop)).money).toBe(20_000);
+  },
+);
+
+barTest('after a refusal, a payment on account is still what the customer has handed over', async () => {
+  const shop = await aBar();
+  await lend(shop, 2);
+  const bar = await openScreen('/credit-accounts', shop.owner);
+  await bar.button('Abonar').first().click();
+  const amount = bar.page.getByLabel('Valor del abono');
+  await expect.poll(() => amount.inputValue()).toBe('20.000');
+  await lend(shop, 1);
+  await bar.press('Confirmar abono');
+  await bar.page
+    .getByRole('dialog')
+    .getByText(/^\$\s22\.000$/)
+    .waitFor();
+  expect(await amount.inputValue()).toBe('20.000');
+  await bar.press('Confirmar abono');
+  await bar.page.getByText('Abono registrado').waitFor();
+  expect((await readBooks(shop)).money).toBe(20_000);
+});
+
+barTest(
+  'when the register of a payment on account closes, the money goes into none that the cashier has not chosen',
+  async () => {
+    const shop = await aBar();
+    const { owner, cash, session_id } = shop;
+    await lend(shop, 2);
+    const branch = await owner.post('/api/locations', { name: 'Sucursal' });
+    const { terminal_id } = (
+      await owner.post('/api/pos-cash/terminals', {
+        location_id: branch.body.data.location_id,
+        terminal_name: 'Caja 2',
+        registers: [{ name: 'Cajón', payment_method_ids: [cash] }],
+      })
+    ).body.data;
+    await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+    const bar = await openScreen('/credit-accounts', owner);
+    await bar.button('Abonar').first().click();
+    const register = bar.page.getByLabel('Terminal');
+    const shownRegister = () => register.locator('option:checked').innerText();
+    await expect.poll(shownRegister).toBe('Caja 1');
+    await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+    await bar.press('Confirmar abono');
+    await expect.poll(shownRegister).toBe('Selecciona la terminal que recibe el dinero');
+    expect(await bar.button('Confirmar abono').isDisabled()).toBe(true);
+    await register.selectOption('Caja 2');
+    await bar.press('Confirmar abono');
+    await bar.page.getByText('Abono registrado').waitFor();
   },
 );

@@ -5,6 +5,7 @@ import { findAccessibilityViolations, searchAndChoose } from '../support/browser
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
+import { pauseBetweenPresses } from '../support/waiter.ts';
 
 const PATH = '/api/quotations';
 const waitForClosedDialog = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
@@ -69,6 +70,28 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   expect(await shop.stockOf(products[0] as number)).toBe(7);
   await nextDay.getByRole('link', { name: 'Movimiento de Stock' }).click();
   await nextDay.getByText('-3', { exact: true }).waitFor();
+});
+
+test('an offer is sold for the total that the dialog shows, not for that of a colleague who changes it meanwhile', async () => {
+  const shop = await anOpenShop({ products: [{ price: 37_000 }] });
+  const { owner, products, client_id } = shop;
+  const offer = (quantity: number) => ({ client_id, items: [{ product_id: products[0], quantity }] });
+  const { quotation_id } = (await owner.post(PATH, offer(1))).body.data;
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Convertir a venta');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText(/\$\s37\.000/).waitFor();
+  await page.getByLabel('Pago').selectOption('Efectivo');
+  await owner.put(`${PATH}/${quotation_id}`, offer(6));
+  await press(page, 'Convertir');
+  await dialog.getByText(/\$\s222\.000/).waitFor();
+  expect((await owner.get('/api/pos-sales')).body.data).toEqual([]);
+  await pauseBetweenPresses(page);
+  await press(page, 'Convertir');
+  await waitForClosedDialog(page);
+  expect((await owner.get('/api/pos-sales')).body.data).toMatchObject([
+    { total_amount: 222_000, payments: [{ amount: 222_000 }] },
+  ]);
 });
 
 test('a changed offer keeps what its form does not show, and loses what has gone', async () => {
@@ -152,6 +175,23 @@ test('who may lend nowhere is told so and sells nothing, and otherwise the first
   expect((await owner.get('/api/pos-sales')).body.data).toMatchObject([
     { terminal: { terminal_name: 'Mostrador' }, payment_status: 'PENDING' },
   ]);
+});
+
+test('a terminal that is deleted while an offer is converted is not replaced by another one unseen', async () => {
+  const { owner, location_id, products } = await anOpenShop();
+  const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Mostrador' });
+  await owner.post(PATH, { items: [{ product_id: products[0] }] });
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Convertir a venta');
+  const terminal = page.getByLabel('Terminal');
+  await terminal.selectOption('Mostrador');
+  await owner.delete(`/api/pos-terminals/${body.data.terminal_id}`);
+  await press(page, 'Convertir');
+  await expect.poll(() => terminal.locator('option:checked').innerText()).toBe('Selecciona terminal');
+  expect(await page.getByRole('button', { name: 'Convertir', exact: true }).isDisabled()).toBe(true);
+  await terminal.selectOption('Caja 1');
+  await press(page, 'Convertir');
+  await waitForClosedDialog(page);
 });
 
 test('a form is offered to those who can fill it in, and says what the shop still lacks', async () => {

@@ -318,7 +318,7 @@ test('while others lend, nobody else comes in sight, and no sale stands under th
   await history.getByText(`${sale?.invoice_number}`).waitFor({ state: 'detached' });
 });
 
-test('a search shows the debt of whom it finds, until somebody has chosen a client', async () => {
+test('the client who was searched pays, not the one who was chosen before', async () => {
   const shop = await anOpenShop();
   await lend(shop, 1);
   const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
@@ -329,10 +329,61 @@ test('a search shows the debt of whom it finds, until somebody has chosen a clie
   await search.fill('Rosa');
   await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor();
   await page.getByRole('heading', { name: 'Ana' }).waitFor({ state: 'detached' });
+  // A client whom the search finds stays chosen, also when it is cleared.
   await page.getByRole('button', { name: /^Doña Rosa/ }).click();
-  await Promise.all([page.waitForResponse(/search=Ana/), search.fill('Ana')]);
+  await search.fill('');
   await page.getByRole('button', { name: /^Ana/ }).waitFor();
   await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor();
+  await search.fill('Ana');
+  await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  await page.getByRole('dialog').getByText('1 cuenta de Ana').waitFor();
+  await press(page, 'Cancelar');
   await search.fill('Eva');
   await page.getByText('No se encontraron clientes ni cuentas abiertas').waitFor();
+  await page.getByText('Selecciona un cliente para ver sus cuentas.').waitFor();
+});
+
+test('clients of the same name are told apart, and a payment for several sales is found by its whole amount', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const { company_id } = shop;
+  for (const phone of ['300 111', '300 222']) {
+    const { client_id } = await Client.create({ company_id, name: 'Ana', phone });
+    for (let sold = 0; sold < 2; sold += 1) await shop.lend(product, 1, client_id);
+  }
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  await page.getByRole('button', { name: /^Ana.*300 222/ }).click();
+  await page.getByText('300 222').nth(1).waitFor();
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  await page.getByText('2 cuentas de Ana - 300 222').waitFor();
+  await page.getByLabel('Valor del abono').fill('1.500');
+  await press(page, 'Confirmar abono');
+  await page.getByText(/^Abonado \$\s1\.000 de \$\s1\.500 el /).waitFor();
+  await page
+    .getByText(/^Abonado \$\s500 de \$\s1\.500 el /)
+    .first()
+    .waitFor();
+});
+
+test('a cancellation takes back the payments that it lists, and no others', async () => {
+  const shop = await anOpenShop();
+  const [sale] = await lend(shop, 1);
+  await settle(shop, sale?.sale_id, 400);
+  await SalePayment.update({ received_at: '2026-03-14 10:05:00' }, { sale_id: sale?.sale_id });
+  const page = await visit('/pos-orders', { person: shop.owner, viewport: { width: 1280, height: 800 } });
+  await press(page, 'Anular venta');
+  const question = page.getByRole('alertdialog');
+  await question.getByText(/^Efectivo: \$\s400 · 14\/03\/2026 10:05$/).waitFor();
+  await settle(shop, sale?.sale_id, 600);
+  await press(page, 'Anular venta');
+  await page.getByText('La venta cambió en otra caja. Revisa los valores.').waitFor();
+  await question.getByText(/^Hay que devolver \$\s1\.000 al cliente\.$/).waitFor();
+  expect((await shop.owner.get(`/api/pos-sales/${sale?.sale_id}`)).body.data.status).toBe('COMPLETED');
+  await pauseBetweenPresses(page);
+  await press(page, 'Anular venta');
+  await page
+    .getByRole('dialog', { name: 'Venta cancelada' })
+    .getByText(/^Efectivo: \$\s400 · 14\/03\/2026 10:05\sEfectivo: \$\s600 · /)
+    .waitFor();
 });

@@ -50,5 +50,5 @@ test.each<[what: string, before: Partial<Sale>, change: Partial<Sale>, rights: s
 test('a debt that has received money may only grow and be paid', () => {
   const refused = () =>
     rightsForSaleChange({ ...sale, ...partPaid }, { ...sale, ...partPaid, ...fewer }, 'COP');
-  expect(refused).toThrow('No se puede editar una cuenta fiada liquidada.');
+  expect(refused).toThrow('Esta cuenta fiada ya tiene abonos');
 });

@@ -1,5 +1,6 @@
 import { useController } from 'react-hook-form';
 import type { Contact } from '../../catalog/catalogTypes.ts';
+import { clientLabel } from '../../catalog/clientLabel.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import type { QuotationFormReturn } from './quotationForm.ts';
@@ -11,7 +12,7 @@ interface QuotationClientFieldProps {
   stored: Quotation | undefined;
 }
 
-type Client = Pick<Contact, 'name'> & { client_id?: number | null };
+type Client = Pick<Contact, 'name' | 'phone'> & { client_id?: number | null };
 
 const keyOf = ({ client_id }: Client) => String(client_id);
 
@@ -21,6 +22,7 @@ export function QuotationClientField({ form, clients = [], stored }: QuotationCl
   const deletedClient = stored?.is_client_gone && {
     client_id: stored.client_id,
     name: stored.client?.name ?? '',
+    phone: stored.client?.phone ?? null,
   };
   const errorOf = (key: string) =>
     deletedClient && key === keyOf(deletedClient) ? t('quotations.clientGone') : undefined;
@@ -31,7 +33,7 @@ export function QuotationClientField({ form, clients = [], stored }: QuotationCl
       placeholder={t('quotations.finalConsumer')}
       items={deletedClient ? [deletedClient, ...clients] : clients}
       keyOf={keyOf}
-      textOf={({ name }) => name}
+      textOf={clientLabel}
       error={errorOf(field.value)}
       ref={field.ref}
       value={field.value}

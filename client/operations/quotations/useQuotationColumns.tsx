@@ -1,4 +1,5 @@
 import { ArrowRightLeft, Pencil, Trash2 } from 'lucide-react';
+import { clientLabel } from '../../catalog/clientLabel.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import type { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -17,7 +18,8 @@ export function useQuotationColumns(
 ): (Column<ListedQuotation> | false)[] {
   const { t, language } = useTexts();
   const money = useMoney();
-  const clientOf = ({ client }: ListedQuotation) => client?.name ?? t('quotations.finalConsumer');
+  const clientOf = ({ client }: ListedQuotation) =>
+    client ? clientLabel(client) : t('quotations.finalConsumer');
   const actionsOf = (row: ListedQuotation) => {
     const choose = (action: QuotationAction) => () => onChoose(action, row);
     return [

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { ContactModal } from '../../catalog/ContactModal.tsx';
 import type { Contact } from '../../catalog/catalogTypes.ts';
+import { clientLabel } from '../../catalog/clientLabel.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -43,12 +44,7 @@ export function CreditCheckoutPanel({ clientId, deletedClient, onChoose }: Credi
           }
         >
           <option value="">{t('checkout.noClient')}</option>
-          <Options
-            of={clients.data?.map(({ client_id, name, phone }) => [
-              client_id,
-              phone ? `${name} - ${phone}` : name,
-            ])}
-          />
+          <Options of={clients.data?.map(client => [client.client_id, clientLabel(client)])} />
         </SelectField>
       )}
       {isAdding && (

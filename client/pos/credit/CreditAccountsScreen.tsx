@@ -13,20 +13,18 @@ import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type DebtTotals } from './deb
 import { type CreditDialog, UnpaidSales } from './UnpaidSales.tsx';
 import './credit.css';
 
-interface Chosen {
-  account: CreditAccount;
-  /** Set if the client was selected automatically, as the first result of this search. Another search replaces it. */
-  search?: string;
-}
-
 /** Clients with debts, and the sales on credit of the selected one. */
 export default function CreditAccountsScreen() {
   const { t } = useTexts();
-  const [chosen, setChosen] = useState<Chosen>();
+  // The selection is stored, because every payment changes the order of the list: the next one must not go to another
+  // client.
+  const [chosen, setChosen] = useState<CreditAccount>();
+  /** The last search whose results have been compared with the selection. */
+  const [appliedSearch, setAppliedSearch] = useState('');
   const [open, setOpen] = useState<CreditDialog>();
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
-    setChosen({ account });
+    setChosen(account);
     // On phones the details are below the list.
     details.current?.scrollIntoView({ block: 'nearest' });
   };
@@ -36,14 +34,16 @@ export default function CreditAccountsScreen() {
   });
   const { data: accounts = [], isPlaceholderData } = list.rows;
   const [first] = accounts;
+  const listed = accounts.find(({ client_id }) => client_id === chosen?.client_id);
+  const account = listed ?? chosen;
+  if (!chosen && first) setChosen(first);
   const { text: search } = list.search;
   // Not while a dialog is open: results of a search that arrive late would close it.
-  const isOutdated = !open && !isPlaceholderData && (chosen?.search ?? search) !== search;
-  // The selection is stored, because every payment changes the order of the list: the next one must not go to another
-  // client.
-  if (isOutdated || (!chosen && first)) setChosen(first && { account: first, search });
-  const account =
-    accounts.find(({ client_id }) => client_id === chosen?.account.client_id) ?? chosen?.account;
+  if (!open && search !== appliedSearch && list.rows.data && !isPlaceholderData) {
+    setAppliedSearch(search);
+    // Money is taken from the client who was searched, not from the one whom the search has hidden.
+    if (search && !listed) setChosen(first);
+  }
   return (
     <>
       <DebtFigures />

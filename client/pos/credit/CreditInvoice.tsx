@@ -17,6 +17,10 @@ export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
   const { t, language } = useTexts();
   const money = useMoney();
   const writeDate = useDate();
+  const amountOf = ({ amount, whole_amount }: CreditSale['payments'][number]) =>
+    whole_amount !== null && whole_amount > amount
+      ? t('creditAccounts.partOf', { part: money(amount), whole: money(whole_amount) })
+      : money(amount);
   const dayOf = (time: string) => `${formatShopTime(time, 'weekday', language)} ${writeDate(time)}`;
   // The history also contains sales that were never owed.
   const isDebt = sale.balance > 0 || sale.payments.some(({ notes }) => isSettlementNote(notes));
@@ -24,11 +28,11 @@ export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
     <>
       <strong>{sale.invoice_number}</strong> {children}
       <p className="note">{facts.filter(Boolean).join(' · ')}</p>
-      {sale.payments.map(({ sale_payment_id, amount, received_at }) => (
-        <p key={sale_payment_id} className="note">
+      {sale.payments.map(payment => (
+        <p key={payment.sale_payment_id} className="note">
           {t(isDebt ? 'creditAccounts.paid' : 'creditAccounts.paidAtCounter', {
-            amount: money(amount),
-            day: dayOf(received_at),
+            amount: amountOf(payment),
+            day: dayOf(payment.received_at),
           })}
         </p>
       ))}

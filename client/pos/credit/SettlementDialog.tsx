@@ -1,11 +1,13 @@
 import { LockKeyhole } from 'lucide-react';
-import { useState } from 'react';
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
+import { clientLabel } from '../../catalog/clientLabel.ts';
 import { OutboxNotice } from '../../shell/outbox/OutboxNotice.tsx';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
-import { combineQueries, type QueryState } from '../../shell/records/lists.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
+import { useLoadedState } from '../../shell/records/useLoadedState.ts';
+import { useApiSnapshot } from '../../shell/records/useSnapshot.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -15,65 +17,60 @@ import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
-import type { CreditSale } from './debts.ts';
+import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 import { useSettlementRegister } from './useSettlementRegister.tsx';
 
 interface SettlementDialogProps {
-  clientId: number;
-  client: string;
-  /** All unpaid sales of the client. */
-  credits: QueryState<CreditSale[]>;
-  /** Invoice number of the sale to pay; undefined to pay all unpaid sales. */
-  invoice?: string;
+  account: CreditAccount;
+  /** The sale to pay; undefined to pay all unpaid sales. */
+  sale?: CreditSale;
   onClose: () => void;
 }
 
 /** Payment on account: receives money for one unpaid sale of a client, or for all. */
-export function SettlementDialog(props: SettlementDialogProps) {
-  const { clientId, client, credits, invoice, onClose } = props;
+export function SettlementDialog({ account, sale, onClose }: SettlementDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const path = `/pos-cash/clients/${clientId}/settle`;
   const { currency } = useSettings();
-  const sales = credits.data?.filter(sale => !invoice || sale.invoice_number === invoice) ?? [];
-  const balance = roundMoney(sales.reduce((sum, sale) => sum + sale.balance, 0));
-  // The debt when the dialog opened. Payments received elsewhere since are shown to the cashier.
-  const [owed] = useState(balance);
-  const taken = roundMoney(owed - balance);
+  const name = creditClientName(account.client_id, account.name, t);
+  const client = clientLabel({ ...account, name });
+  const path = `/pos-cash/clients/${account.client_id}/settle`;
+  const credits = useApiSnapshot<CreditSale[]>(`${CREDIT_ACCOUNTS_PATH}/open/${account.client_id}`);
+  const sales = credits.data?.filter(({ sale_id }) => !sale || sale_id === sale.sale_id);
+  const balance = sales && roundMoney(sales.reduce((sum, each) => sum + each.balance, 0));
+  /** The debt when the dialog opened. The cashier is told about payments that others have received since. */
+  const [owed = 0] = useLoadedState(balance);
+  const taken = roundMoney(owed - (balance ?? 0));
+  const [amount = 0, setAmount] = useLoadedState(balance);
+  const isTooMuch = difference(amount, balance ?? 0, currency) > 0;
   const { reading, hasRegister, register, method, fields } = useSettlementRegister(sales);
-
-  /** Undefined until an amount is typed: the payment is then for the whole present debt. */
-  const [typed, type] = useState<number>();
-  const amount = typed ?? balance;
-  const isTooMuch = difference(amount, balance, currency) > 0;
 
   const paying = useOutboxMutation<void>({
     change: () => ({
       method: 'POST',
       path,
       body: {
-        sale_id: invoice && sales[0]?.sale_id,
+        sale_id: sale?.sale_id,
         terminal_id: register?.terminal_id,
         payment_method_id: method?.payment_method_id,
         amount,
         /** The server refuses the payment if the debt has changed, so that the cashier sees the new one first. */
         owed_before: balance,
-        notes: invoice ? noteOfSale(invoice) : noteOfClient(client),
+        notes: sale ? noteOfSale(sale.invoice_number) : noteOfClient(name),
       },
     }),
     title: t('settlement.of', { amount: writeAmount(amount), client }),
     done: t('settlement.done'),
     doneNote: t('settlement.doneNote'),
     failed: t('settlement.failed'),
+    seen: credits,
     onDone: onClose,
   });
-  const isSending = paying.isPending;
-  const mayPay = sales.length > 0 || isSending;
   return (
     <FormDialog
       title={t('settlement.title')}
       note={t('settlement.note')}
-      submit={t(isSending ? 'settlement.sending' : 'settlement.confirm')}
+      submit={t(paying.isPending ? 'settlement.sending' : 'settlement.confirm')}
       record={combineQueries(credits, reading)}
       isReady={Boolean(register && method && amount && !isTooMuch)}
       saving={paying}
@@ -86,18 +83,18 @@ export function SettlementDialog(props: SettlementDialogProps) {
         <dt className="note">{t('creditAccounts.balance')}</dt>
         <dd className="title strong">{money(balance)}</dd>
         <dd className="note">
-          {invoice
-            ? t('settlement.invoice', { invoice })
-            : t('settlement.accounts', { count: sales.length, client })}
+          {sale
+            ? t('settlement.invoice', { invoice: sale.invoice_number })
+            : t('settlement.accounts', { count: sales?.length ?? 0, client })}
         </dd>
       </dl>
-      {!isSending && taken > 0 && (
+      {taken > 0 && (
         <Notice tone="warn">
           {t(`settlement.${balance ? 'taken' : 'gone'}`, { taken: money(taken), balance: money(balance) })}
         </Notice>
       )}
-      {mayPay && !hasRegister && <NoRegister sale={sales[0]} />}
-      {mayPay && hasRegister && (
+      {balance !== 0 && !hasRegister && <NoRegister sale={sales?.[0]} />}
+      {balance !== 0 && hasRegister && (
         <>
           <AmountField
             isWhole
@@ -105,17 +102,14 @@ export function SettlementDialog(props: SettlementDialogProps) {
             note={t('settlement.amountNote')}
             amount={amount}
             error={isTooMuch ? t('settlement.tooMuch') : undefined}
-            disabled={isSending}
-            onAmount={(amount = Number.NaN) => type(amount)}
+            onAmount={(amount = Number.NaN) => setAmount(amount)}
             after={
-              <Button kind="quiet" disabled={isSending} onClick={() => type(undefined)}>
+              <Button kind="quiet" onClick={() => setAmount(balance ?? 0)}>
                 {t('settlement.all')}
               </Button>
             }
           />
-          <fieldset className="boxless" disabled={isSending}>
-            {fields}
-          </fieldset>
+          {fields}
         </>
       )}
     </FormDialog>

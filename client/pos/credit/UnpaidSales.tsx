@@ -15,8 +15,8 @@ import { CreditInvoice } from './CreditInvoice.tsx';
 import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 import { SettlementDialog } from './SettlementDialog.tsx';
 
-/** The open dialog: the details of a sale, or the payment of one sale (`invoice`) or of all. */
-export type CreditDialog = { viewed: number } | { paid: { invoice?: string } };
+/** The open dialog: the details of a sale, or the payment of one sale or of all. */
+export type CreditDialog = { viewed: number } | { paid: { sale?: CreditSale } };
 
 interface UnpaidSalesProps {
   account: CreditAccount;
@@ -31,7 +31,6 @@ export function UnpaidSales({ account, open, onOpen }: UnpaidSalesProps) {
   const timeOf = useSaleTime();
   const maySettle = useRights('posOrders', { withCashiers: true }).update;
   const { client_id: clientId } = account;
-  const client = creditClientName(clientId, account.name, t);
   const close = () => onOpen(undefined);
   const credits = useApiQuery<CreditSale[]>(`${CREDIT_ACCOUNTS_PATH}/open/${clientId}`);
   const { data: sales = [] } = credits;
@@ -41,7 +40,7 @@ export function UnpaidSales({ account, open, onOpen }: UnpaidSalesProps) {
   });
   return (
     <ListCard
-      title={client}
+      title={creditClientName(clientId, account.name, t)}
       noun="openCredits"
       list={list}
       note={`${t('creditAccounts.chosen')} · ${account.phone || account.email || t('creditAccounts.noContactStored')}`}
@@ -87,7 +86,7 @@ export function UnpaidSales({ account, open, onOpen }: UnpaidSalesProps) {
                   maySettle && {
                     icon: HandCoins,
                     label: t('creditAccounts.pay'),
-                    onChoose: () => onOpen({ paid: { invoice: sale.invoice_number } }),
+                    onChoose: () => onOpen({ paid: { sale } }),
                   },
                 ]}
               />
@@ -96,9 +95,7 @@ export function UnpaidSales({ account, open, onOpen }: UnpaidSalesProps) {
         ]}
         empty={<Empty icon={CircleCheck} title={t('creditAccounts.allPaid')} />}
       />
-      {open && 'paid' in open && (
-        <SettlementDialog {...{ clientId, client, credits, ...open.paid }} onClose={close} />
-      )}
+      {open && 'paid' in open && <SettlementDialog account={account} {...open.paid} onClose={close} />}
       {open && 'viewed' in open && <PosSaleViewModal saleId={open.viewed} onClose={close} />}
     </ListCard>
   );

@@ -1,24 +1,28 @@
-import { useState } from 'react';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
+import { useLoadedState } from '../../shell/records/useLoadedState.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
-import { mainMethod, sortMethods } from '../bill/payments.ts';
+import { findMethod, mainMethod, sortMethods } from '../bill/payments.ts';
 import { PaymentMethodField } from '../register/PaymentMethodField.tsx';
 import { CREDIT_ACCOUNTS_PATH, type CreditSale, type SettlementRegister } from './debts.ts';
 
-/** Open register and method for a payment, with their fields. Initially the register of the sales, if it is open. */
-export function useSettlementRegister(sales: readonly CreditSale[]) {
+/**
+ * Open register and method for a payment, with their fields. Initially the register of the sales, if it is open. Without
+ * it, or if the register closes meanwhile, the cashier has to choose: the money lies in one drawer.
+ */
+export function useSettlementRegister(sales: readonly CreditSale[] | undefined) {
   const { t } = useTexts();
-  const [terminalId, chooseTerminal] = useState<number>();
-  const [methodId, chooseMethod] = useState<number>();
-  const reading = useApiQuery<SettlementRegister[]>(`${CREDIT_ACCOUNTS_PATH}/registers`);
+  const reading = useApiQuery<SettlementRegister[]>(`${CREDIT_ACCOUNTS_PATH}/registers`, { gcTime: 0 });
   const { data: registers = [] } = reading;
   const findRegister = (id: number | null | undefined) => registers.find(each => each.terminal_id === id);
-  const [registerOfSales] = sales.flatMap(({ terminal_id }) => findRegister(terminal_id) ?? []);
-  const register =
-    findRegister(terminalId) ?? registerOfSales ?? (registers.length === 1 ? registers[0] : undefined);
+  const registerOfSales = sales?.map(sale => findRegister(sale.terminal_id)).find(Boolean);
+  const [terminalId, chooseTerminal] = useLoadedState(
+    sales && reading.data && (registerOfSales?.terminal_id ?? null),
+  );
+  const register = findRegister(terminalId);
   const methods = sortMethods(register?.methods);
-  const method = mainMethod([{ payment_method_id: methodId }], methods);
+  const [methodId, chooseMethod] = useLoadedState(mainMethod([], methods)?.payment_method_id);
+  const method = findMethod(methods, methodId);
   const fields = (
     <>
       <SelectField

@@ -1,12 +1,14 @@
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
-import { useRecord } from '../../shell/records/lists.ts';
+import { useApiSnapshot } from '../../shell/records/useSnapshot.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
+import { sumOf } from '../bill/money.ts';
 import type { PosSale } from '../sale.ts';
 import { type ChangedSale, useManualSteps } from '../useManualSteps.ts';
 import { useSaleTime } from '../useSaleTime.ts';
+import './history.css';
 
 /** Cancels a sale after a confirmation. If manual steps remain, it stays open and shows them. */
 export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: () => void }) {
@@ -14,16 +16,20 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
   const money = useMoney();
   const manualStepsOf = useManualSteps();
   const timeOf = useSaleTime();
-  const { invoice_number, client, sale_date, total_amount } = sale;
   // Read again, because another terminal may have taken more money since the list was read.
-  const { data: current } = useRecord<PosSale>('/pos-sales', sale.sale_id);
-  const [refundNote] = manualStepsOf({ ...current, status: 'CANCELLED' });
+  const { data: current, error, refetch } = useApiSnapshot<PosSale>(`/pos-sales/${sale.sale_id}`);
+  const { invoice_number, client, sale_date, total_amount } = current ?? sale;
   const cancelling = useOutboxMutation<void, ChangedSale>({
-    change: () => ({ method: 'POST', path: `/pos-sales/${sale.sale_id}/cancel` }),
+    change: () => ({
+      method: 'POST',
+      path: `/pos-sales/${sale.sale_id}/cancel`,
+      body: { total_amount, paid_before: current && sumOf(current.payments) },
+    }),
     title: `${t('posOrders.cancelSale')}: ${invoice_number} · ${money(total_amount)}`,
     done: t('posOrders.saleCancelled'),
     doneNote: t('posOrders.saleCancelledDesc'),
     failed: t('posOrders.cancelError'),
+    seen: { refetch },
     onDone: cancelled => manualStepsOf(cancelled).length === 0 && onClose(),
   });
   const manualSteps = manualStepsOf(cancelling.data ?? {});
@@ -33,13 +39,16 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
       footer={<Button onClick={onClose}>{t('common.close')}</Button>}
     >
       {manualSteps.map(step => (
-        <p key={step}>{step}</p>
+        <p key={step} className="sale-step">
+          {step}
+        </p>
       ))}
     </Dialog>
   ) : (
     <ConfirmationDialog
       title={t('posOrders.cancelSale')}
       action={t('posOrders.confirmCancelSaleButton')}
+      isReady={current !== undefined}
       saving={cancelling}
       onClose={onClose}
       onConfirm={() => cancelling.mutate()}
@@ -49,7 +58,12 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
         {[invoice_number, client?.name, timeOf(sale_date), money(total_amount)].filter(Boolean).join(' · ')}
       </strong>
       <br />
-      {t('posOrders.confirmCancelSale')} <strong>{refundNote}</strong>
+      {t('posOrders.confirmCancelSale')} {error?.message}
+      {manualStepsOf({ ...current, status: 'CANCELLED' }).map(step => (
+        <strong key={step} className="sale-step">
+          {step}
+        </strong>
+      ))}
     </ConfirmationDialog>
   );
 }

@@ -1,8 +1,8 @@
 import { RecordDialog } from '../../shell/records/RecordDialog.tsx';
-import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Details } from '../../shell/ui/DetailsList.tsx';
 import type { PosSale } from '../sale.ts';
+import { usePaymentText } from '../usePaymentText.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { cashierOf } from './orders.ts';
 import { PaymentBadge, StatusBadge } from './SaleBadges.tsx';
@@ -17,14 +17,10 @@ interface PosSaleViewModalProps {
 /** Details of a saved sale, with its items. */
 export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
   const { t } = useTexts();
-  const money = useMoney();
+  const paymentTextOf = usePaymentText();
   const timeOf = useSaleTime();
   const detailsOf = (sale: PosSale): Details => {
     const { location, terminal, client } = sale;
-    const paid = sale.payments.map(
-      ({ paymentMethod, amount, received_at }) =>
-        `${paymentMethod.name}: ${money(amount)} · ${timeOf(received_at)}`,
-    );
     return [
       [t('posOrders.invoiceNumber'), sale.invoice_number],
       [t('posOrders.date'), timeOf(sale.sale_date)],
@@ -32,7 +28,7 @@ export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
       [t('posOrders.terminal'), terminal?.terminal_name],
       [t('posOrders.client'), joinLines(client?.name, client?.email, client?.phone) ?? t('posOrders.walkIn')],
       [t('posOrders.cashier'), cashierOf(sale)],
-      [t('posOrders.paymentMethod'), joinLines(...paid)],
+      [t('posOrders.paymentMethod'), paymentTextOf(sale.payments)],
       [t('posOrders.paymentStatus'), <PaymentBadge key="payment" sale={sale} />],
       [t('posOrders.status'), <StatusBadge key="status" status={sale.status} />],
     ];

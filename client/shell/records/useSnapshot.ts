@@ -1,4 +1,5 @@
 import { type UseQueryOptions, useQuery } from '@tanstack/react-query';
+import { request } from '../session/api.ts';
 import type { QueryState } from './lists.ts';
 
 type Options<Data> = Required<Pick<UseQueryOptions<Data>, 'queryKey' | 'queryFn'>> & { enabled?: boolean };
@@ -10,3 +11,7 @@ type Options<Data> = Required<Pick<UseQueryOptions<Data>, 'queryKey' | 'queryFn'
  */
 export const useSnapshot = <Data>({ queryKey, ...options }: Options<Data>): QueryState<Data> =>
   useQuery({ queryKey: ['snapshot', ...queryKey], ...options, staleTime: 'static', gcTime: 0 });
+
+/** Snapshot of the data at an address of the API. */
+export const useApiSnapshot = <Data>(address: string) =>
+  useSnapshot<Data>({ queryKey: [address], queryFn: async () => (await request<Data>(address)).data });

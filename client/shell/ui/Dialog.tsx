@@ -124,6 +124,8 @@ interface ConfirmationDialogProps {
   action: string;
   /** Destructive by default. */
   tone?: Tone;
+  /** False while the data that the user confirms is being loaded. */
+  isReady?: boolean;
   saving?: Saving;
   onConfirm: () => void;
   onClose: () => void;
@@ -131,7 +133,7 @@ interface ConfirmationDialogProps {
 
 /** Asks for confirmation before something is lost. */
 export function ConfirmationDialog(props: ConfirmationDialogProps) {
-  const { title, children, action, tone = 'bad', saving, onConfirm, onClose } = props;
+  const { title, children, action, tone = 'bad', isReady = true, saving, onConfirm, onClose } = props;
   const { isPending: isBusy = false, isLost = false } = saving ?? {};
   const mustWait = isBusy && !isLost;
   const { t } = useTexts();
@@ -160,7 +162,7 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
             <Alert.Cancel asChild>
               <Button disabled={mustWait}>{t('common.cancel')}</Button>
             </Alert.Cancel>
-            <Button kind="primary" tone={tone} isBusy={isBusy} onClick={onConfirm}>
+            <Button kind="primary" tone={tone} isBusy={isBusy} disabled={!isReady} onClick={onConfirm}>
               {action}
             </Button>
           </footer>

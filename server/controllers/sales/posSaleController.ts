@@ -90,7 +90,7 @@ export const PosSaleController = {
     const saleId = requireSaleId(request);
     requireMayCancel(request.user);
     const seller = requireCompanyUser(request);
-    const sale = await cancelSale(saleId, seller);
+    const sale = await cancelSale(saleId, request.body, seller);
     const description = { action: 'cancelled', invoice_number: sale.invoice_number };
     const { user_id: userId, company_id: companyId } = seller;
     await ActivityTrack.updated('pos_sale', saleId, { userId, companyId, description });

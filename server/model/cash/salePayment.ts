@@ -21,6 +21,8 @@ export const SalePayment = defineModel('SalePayment', {
      */
     counting_cycle_id: integer().nullable(),
     notes: longText().nullable(),
+    /** The whole payment on account, if this is the part of it that one sale has received. */
+    whole_amount: amount.nullable(),
     ...stamps,
   },
   stamps: 'none',

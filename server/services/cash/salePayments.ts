@@ -23,6 +23,8 @@ export interface SalePayment {
   received_at?: string | undefined;
   /** Cash cycle in which the payment is already counted. */
   counting_cycle_id?: number | null;
+  /** The whole payment on account, of which this is a part. */
+  whole_amount?: number | null;
 }
 
 /** Reads the payments in a request, which must add up to the total and use the company's payment methods. */

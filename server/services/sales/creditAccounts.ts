@@ -118,11 +118,12 @@ async function findSales(where: string, values: Record<string, number>) {
   return sales.map(sale => ({
     ...sale,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
-    payments: (received.get(sale.sale_id) ?? []).map(({ sale_payment_id, amount, received_at, notes }) => ({
-      sale_payment_id,
-      amount,
-      notes,
-      received_at: formatBusinessDateTimeForApi(received_at),
+    payments: (received.get(sale.sale_id) ?? []).map(payment => ({
+      sale_payment_id: payment.sale_payment_id,
+      amount: payment.amount,
+      whole_amount: payment.whole_amount,
+      notes: payment.notes,
+      received_at: formatBusinessDateTimeForApi(payment.received_at),
     })),
     paid: roundMoney(sale.paid),
   }));

@@ -92,7 +92,7 @@ export async function settleClient(
   for (const { sale_id, balance } of credits) {
     const part = Math.min(left, balance);
     if (difference(part, 0, currency) === 0) break;
-    parts.push({ ...payment, sale_id, amount: part });
+    parts.push({ ...payment, sale_id, amount: part, whole_amount: paid_now });
     if (difference(balance, part, currency) === 0) settled.push(sale_id);
     left = roundMoney(left - part);
   }

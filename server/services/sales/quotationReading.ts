@@ -1,4 +1,5 @@
 import { containing } from '../../lib/model/conditions.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { readKey } from '../../utils/input.ts';
 import { pageInfo, readPage } from '../../utils/pagination.ts';
@@ -39,8 +40,14 @@ export async function getQuotation(id: unknown, companyId: number) {
   const items = quotation.items.map(item => Object.assign(item, { is_gone: isGone(item) }));
   const { client_id, client } = quotation;
   const is_client_gone = client_id !== null && client?.deleted_at !== null;
-  return Object.assign(quotation, { items, is_client_gone });
+  return Object.assign(quotation, { items, is_client_gone, version: versionOf(quotation, items) });
 }
+
+/** Changes with the client, the total and the lines of a quotation: each update gives its lines new keys. */
+export const versionOf = (
+  { client_id, total_amount }: Pick<RecordOf<typeof Quotation>, 'client_id' | 'total_amount'>,
+  items: readonly { quotation_item_id: number }[],
+) => [client_id, total_amount, ...items.map(item => item.quotation_item_id)].join();
 
 type Item = NonNullable<Awaited<ReturnType<typeof findQuotation>>>['items'][number];
 

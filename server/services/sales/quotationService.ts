@@ -13,7 +13,7 @@ import { createCashSale } from './cashSaleService.ts';
 import { draftSale, type SaleForm } from './posSaleService.ts';
 import { calculateTotals, changedTotals, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine, requireNonNegativeAmounts } from './quotationItems.ts';
-import { getQuotation, QUOTATION_NOT_FOUND } from './quotationReading.ts';
+import { getQuotation, QUOTATION_NOT_FOUND, versionOf } from './quotationReading.ts';
 
 export const createQuotation = withHttpErrors(
   async (form: JsonRecord, { company_id, user_id }: RequestUser) => {
@@ -55,11 +55,17 @@ export async function deleteQuotation(id: unknown, companyId: number): Promise<v
   await quotation.destroy();
 }
 
-/** Converts a quotation into a sale, once. Payments go into the open register. */
+/**
+ * Converts a quotation into a sale, once. Payments go into the open register. Refused if the quotation no longer has the
+ * `version` that the user has seen. Clients of earlier versions do not send it.
+ */
 export const convertToSale = withHttpErrors(async (id: unknown, form: SaleForm, seller: RequestUser) => {
   const quotation = await lockOpenQuotation(id, seller.company_id, 'La cotización ya fue convertida');
   if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   const saleForm = await saleFromQuotation(quotation, form, seller);
+  if (form.version !== undefined && form.version !== versionOf(quotation, saleForm.saleItems)) {
+    throw new HttpError(409, 'La cotización cambió. Revisa el cliente y el total.');
+  }
   // Earlier versions stored negative amounts.
   requireNonNegativeAmounts([quotation, ...saleForm.saleItems]);
   const { sale } = await createCashSale(saleForm, seller);

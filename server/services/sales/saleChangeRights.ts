@@ -37,6 +37,8 @@ const REWRITE_SALE = 'Only administrators can change the date, the debtor or the
 type Right = typeof REDUCE_SALE | typeof REWRITE_SALE | typeof SELL_ON_CREDIT | typeof CANCEL_SALE;
 
 const NO_MORE_CHANGES = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+const PARTLY_PAID =
+  'Esta cuenta fiada ya tiene abonos: solo recibe más productos y pagos, a nombre del mismo cliente.';
 
 /**
  * Rights that are required to change a sale from `before` to `after`. Everyday work requires none: more goods, payments
@@ -67,7 +69,7 @@ export function rightsForSaleChange(before: Sale, after: Sale, currency: string)
   const rights = asked.filter(right => right !== false);
   // A partly paid debt can only grow or be paid.
   const isPartPaid = isOnCredit(before) && before.payments.length > 0;
-  if (isPartPaid && rights.some(right => right !== SELL_ON_CREDIT)) throw new HttpError(400, NO_MORE_CHANGES);
+  if (isPartPaid && rights.some(right => right !== SELL_ON_CREDIT)) throw new HttpError(400, PARTLY_PAID);
   return rights;
 }
 

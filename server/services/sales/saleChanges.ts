@@ -1,6 +1,8 @@
 import { difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
+import type { JsonRecord } from '../../utils/input.ts';
+import { isOutdated } from '../../utils/isOutdated.ts';
 import { getCompany } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
@@ -33,10 +35,18 @@ export const updateSale = withHttpErrors(async (saleId: number, update: SaleUpda
   return { sale, changed: describeSaleChange(saved, sale, plan.products) };
 });
 
-/** Cancels a sale. Its lines and payments are kept. */
-export const cancelSale = withHttpErrors(async (saleId: number, seller: RequestUser) => {
+/**
+ * Cancels a sale. Its lines and payments are kept. Refused if it no longer has the total and the payments that the user
+ * has seen.
+ */
+export const cancelSale = withHttpErrors(async (saleId: number, seen: JsonRecord, seller: RequestUser) => {
   const saved = await lockSale(saleId, seller);
-  if (saved.sale.status === 'CANCELLED') throw new HttpError(400, 'POS sale is already cancelled');
+  const { sale, received, currency } = saved;
+  if (sale.status === 'CANCELLED') throw new HttpError(400, 'POS sale is already cancelled');
+  const hasChanged =
+    isOutdated(seen.total_amount, sale.total_amount, currency) ||
+    isOutdated(seen.paid_before, sumOf(received), currency);
+  if (hasChanged) throw new HttpError(409, 'La venta cambió en otra caja. Revisa los valores.');
   return storeChange(saved, planSaleChange(await readChangeContext(saved, CANCELLED), CANCELLED), seller);
 });
 

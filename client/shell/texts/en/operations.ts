@@ -105,6 +105,7 @@ export const quotations: typeof es.quotations = {
   location: 'Location',
   chooseLocation: 'Select a location',
   terminal: 'Terminal',
+  chooseTerminal: 'Select terminal',
   noTerminal: 'No terminal',
   noTerminalNote: 'There are no terminals at this location.',
   payment: 'Payment',

@@ -41,6 +41,8 @@ export const refusals: typeof es.refusals = {
     '{{was}} were owed, {{paid}} were paid since, and {{is}} are owed now. Check whether this payment is booked already.',
   'Se debían {{was}}, y ahora se deben {{is}}. Revisa si este abono ya está registrado.':
     '{{was}} were owed, and {{is}} are owed now. Check whether this payment is booked already.',
+  'La venta cambió en otra caja. Revisa los valores.':
+    'The sale was changed at another till. Check the amounts.',
   'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.':
     'The server no longer has this sale. What you added to it is still here, on an account of its own.',
   'Otra persona cambió la venta. Ábrela de nuevo.': 'Somebody else has changed the sale. Open it again.',
@@ -58,6 +60,8 @@ export const refusals: typeof es.refusals = {
   // Credit
   'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.':
     'A sale on credit that was paid off cannot be changed. Cancel it instead.',
+  'Esta cuenta fiada ya tiene abonos: solo recibe más productos y pagos, a nombre del mismo cliente.':
+    'This sale on credit is partly paid: it only takes more goods and payments, for the same client.',
   'Esta cuenta ya no tiene saldo pendiente': 'Nothing is owed for this sale any more',
   'Esta cuenta ya fue liquidada o no está pendiente': 'Nothing is owed for this sale any more',
   'Cuenta fiada no encontrada': 'This sale does not exist any more',
@@ -76,6 +80,8 @@ export const refusals: typeof es.refusals = {
   'El descuento y el impuesto no pueden ser menores que 0': 'Discount and tax cannot be less than zero',
   'No se puede {{action}} una cotización convertida': 'The quotation became a sale and cannot be changed',
   'La cotización ya fue convertida': 'The quotation has already become a sale',
+  'La cotización cambió. Revisa el cliente y el total.':
+    'The quotation has changed. Check the client and the total.',
   'Selecciona una ubicación para convertir la cotización': 'Choose the location that sells it',
 
   // Electronic invoices

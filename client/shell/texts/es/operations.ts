@@ -104,6 +104,7 @@ export const quotations = {
   location: 'Ubicación',
   chooseLocation: 'Selecciona ubicación',
   terminal: 'Terminal',
+  chooseTerminal: 'Selecciona terminal',
   noTerminal: 'Sin terminal',
   noTerminalNote: 'No hay terminales en esta ubicación.',
   payment: 'Pago',

@@ -214,6 +214,8 @@ export const creditAccounts = {
   restOf: 'Saldo {{amount}}',
   paid: 'Abonado {{amount}} el {{day}}',
   paidAtCounter: 'Pagado {{amount}} el {{day}}',
+  /** Amount of a payment that was divided among several sales. */
+  partOf: '{{part}} de {{whole}}',
   pay: 'Abonar',
   allPaid: 'Este cliente no debe nada.',
   historyTitle: 'Historico de fiados',
