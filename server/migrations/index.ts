@@ -3,6 +3,7 @@ import { assignCompanies } from './assignCompanies.ts';
 import { assignFirstSessionsToCycles } from './assignFirstSessionsToCycles.ts';
 import { assignSessionLocations } from './assignSessionLocations.ts';
 import { clearDeletedReferences } from './clearDeletedReferences.ts';
+import { clearStockRests } from './clearStockRests.ts';
 import { copyPresentationsToSaleLines } from './copyPresentationsToSaleLines.ts';
 import { decideGrantAccess } from './decideGrantAccess.ts';
 import { ensurePosSalePaymentMethodNullable } from './ensurePosSalePaymentMethodNullable.ts';
@@ -23,6 +24,7 @@ const MIGRATIONS: readonly Migration[] = [
   assignSessionLocations,
   recreateDeletedRecords,
   clearDeletedReferences,
+  clearStockRests,
   resetUnconfirmedInvoices,
   assignFirstSessionsToCycles,
   decideGrantAccess,

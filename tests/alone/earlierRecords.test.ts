@@ -11,6 +11,7 @@ import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Client } from '../../server/model/catalog/client.ts';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
@@ -19,7 +20,7 @@ import { Upgrade } from '../../server/model/upgrade.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
 import { aColleague, anOwner, type Person, rightsOf, signIn } from '../support/server.ts';
-import { anOpenShop, type OpenShop } from '../support/shop.ts';
+import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
 /** Runs the migrations of a start with a database of the previous version. */
 const upgrade = () => migrateRecords(new Set(['roles.stands_for']));
@@ -162,6 +163,19 @@ test('after the update, an article number and a user name belong to their compan
   await bootstrapDatabase();
   expect(await add(second, 'caja1@second.co')).toEqual([201, 201]);
   expect(await add(second, 'caja2@second.co')).toEqual([400, 400]);
+});
+
+test('the rest of a tray that an earlier version has sold egg by egg goes once, with the update', async () => {
+  const { owner, products, stockOf } = await aShop({ products: [{ stock: 0.00001 }, { stock: 0.0001 }] });
+  const [eggs = 0, saffron = 0] = products;
+  await Upgrade.destroy({ name: 'rounding errors in stock' });
+  await upgrade();
+  expect([await stockOf(eggs), await stockOf(saffron)]).toEqual([0, 0.0001]);
+  expect((await owner.delete(`/api/products/${eggs}`)).status).toBe(200);
+
+  await Inventory.update({ quantity: 0.00001 }, { product_id: saffron });
+  await upgrade();
+  expect(await stockOf(saffron)).toBe(0.00001);
 });
 
 test('a register session of an earlier version belongs where it sold, although its terminal has moved or gone', async () => {

@@ -168,7 +168,7 @@ test('a refused sale tells why and changes nothing', async () => {
 test.each([
   { sold: 'two boxes of twelve', equivalence: 12, quantity: 2, left: 6 },
   { sold: 'three quarters of a kilogram', equivalence: 1, step: 0.25, quantity: 0.75, left: 29.25 },
-  { sold: 'a third of a box', equivalence: 12, quantity: 0.333333, left: 26.000004 },
+  { sold: 'a third of a box', equivalence: 12, quantity: 0.333333, left: 26 },
 ])('$sold leave $left in stock, and all of it comes back when the sale is cancelled', async line => {
   const shop = await aShop({ products: [{ stock: 30 }] });
   const product_id = shop.products[0] as number;

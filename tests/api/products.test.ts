@@ -189,13 +189,43 @@ test('products are found and stand where people look for them, whatever their ac
 test('a product that lies in stock stays, but not for what once lay there of a service', async () => {
   const { owner, products } = await aShop({ products: [{ stock: 0.5 }, { stock: 3 }] });
   const [goods, service] = products.map(id => `${PATH}/${id}`);
-  await owner.put(`${service}`, { item_type: 'service' });
+  // Earlier versions turned goods in stock into services.
+  await Product.update({ item_type: 'service' }, { product_id: products[1] });
   expect(await owner.delete(`${goods}`)).toMatchObject({
     status: 409,
     body: { success: false, message: 'A product that is in stock cannot be deleted' },
   });
   expect((await owner.get(`${goods}`)).status).toBe(200);
   expect((await owner.delete(`${service}`)).status).toBe(200);
+});
+
+test('goods become a service when none are left anywhere, also of what is reserved', async () => {
+  const { owner, company_id, products, location_id } = await aShop({ products: [{ stock: 5 }] });
+  const [product_id = 0] = products;
+  const store = (await Location.create({ company_id, name: 'Bodega' })).location_id;
+  await Inventory.create({ product_id, location_id: store, quantity: 3, reserved_quantity: 3 });
+  const path = `${PATH}/${product_id}`;
+  const become = async (item_type: string) => {
+    const { status, body } = await owner.put(path, { item_type });
+    const stock = await owner.get(`${path}/in-stock`);
+    return [status, body.data?.item_type ?? body.message, stock.body.data];
+  };
+  const empty = (place: number, quantity: number) => {
+    const exit = { movement_type: 'OUT', reference_type: 'ADJUSTMENT', description: 'Daño', quantity };
+    return owner.post('/api/stockMovements', { product_id, location_id: place, ...exit });
+  };
+  const refusal = [409, 'A product that is in stock cannot become a service', true];
+  expect(await become('service')).toEqual(refusal);
+  await empty(location_id, 5);
+  expect(await become('service')).toEqual(refusal);
+  expect(await become('product')).toEqual([200, 'product', true]);
+  await empty(store, 3);
+  expect(await become('service')).toEqual([200, 'service', false]);
+
+  // Earlier versions have left stock of services. It is shown again once the service is a product.
+  await Inventory.update({ quantity: 2 }, { product_id, location_id });
+  expect(await become('service')).toEqual([200, 'service', false]);
+  expect(await become('product')).toEqual([200, 'product', true]);
 });
 
 describe('a product that was sold and then deleted', () => {

@@ -28,10 +28,14 @@ const book = ({ owner, products, location_id }: Shop, movement: object) =>
 
 test.each([
   { stock: 10, taken: 10, left: 0 },
-  { stock: 10, taken: 10.000001, left: 10 },
+  { stock: 10, taken: 10.0001, left: 10 },
   { stock: 0.3, taken: 0.1, left: 0.2 },
-  { stock: 0.005001, taken: 0.005, left: 0.000001 },
+  { stock: 5.0001, taken: 5, left: 0.0001 },
+  // The last bottle of a six-pack.
+  { stock: 0.166665, taken: 0.166667, left: 0 },
   { stock: 0.000001, taken: 0.000001, left: 0 },
+  { stock: 0.000002, taken: 0.000001, left: 0.000001 },
+  { stock: 0.000001, taken: 0.000002, left: 0.000001 },
   { stock: 2.5, taken: 3, left: 2.5 },
 ])('taking $taken of $stock leaves $left, whatever is reserved', async ({ stock, taken, left }) => {
   const { products, ...place } = await aShop({ products: [{ stock }] });
@@ -62,11 +66,11 @@ test('a part of a kilo is sold by every road, however small', async () => {
       reserved_quantities: [{ product_id, location_id, quantity: 0.000001 }],
     }),
   ];
-  const offer = await owner.post('/api/quotations', { items: [{ product_id, quantity: 0.000999 }] });
+  const offer = await owner.post('/api/quotations', { items: [{ product_id, quantity: 0.0009 }] });
   const path = `/api/quotations/${offer.body.data.quotation_id}/convert-to-sale`;
   replies.push(await owner.post(path, { location_id, terminal_id }));
   expect(replies.map(({ status }) => status)).toEqual([201, 201, 200, 200]);
-  expect(await shop.stockOf(product_id)).toBe(0.000001);
+  expect(await shop.stockOf(product_id)).toBe(0.0001);
 });
 
 test('goods that come to a new place are on hand there, with their lot', async () => {
@@ -308,6 +312,25 @@ test('goods have expired while more of them is there than came in with a later d
   await book(dairy, { ...old, quantity: 1, lot_number: 'later', expiration_date: '2021-01-02' });
   await book(dairy, { ...old, quantity: 1 });
   expect(await expiries()).toBe('old: old later good good');
+});
+
+test('goods without a date last longer than the lots before them, unless they came back from a sale', async () => {
+  const shop = await aShop({ products: [{ stock: 0 }] });
+  const expired = async () => {
+    const { body } = await shop.owner.get(`${PATH}/expiring/by-product`);
+    return body.data.map((lot: Lot) => lot.lot_number);
+  };
+  const old = { ...entry, expiration_date: '2020-01-02' };
+  await book(shop, { ...old, lot_number: 'first', quantity: 2 });
+  const { sale_id } = await createSale(shop);
+  await book(shop, { ...entry, quantity: 3 });
+  expect(await expired()).toEqual([]);
+  await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  expect(await expired()).toEqual(['first']);
+  await book(shop, { ...exit, quantity: 2 });
+  expect(await expired()).toEqual([]);
+  await book(shop, { ...old, lot_number: 'second', quantity: 1 });
+  expect(await expired()).toEqual(['second']);
 });
 
 interface Lot {

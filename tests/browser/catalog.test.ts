@@ -6,7 +6,7 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
 import { linesOfWord, searchAndChoose } from '../support/browser.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { press, visit } from '../support/visit.ts';
 
 test('a product keeps its category and a unit that was switched off, whoever passes through the form', async () => {
   const { owner, company_id, products } = await aShop();
@@ -36,6 +36,27 @@ test('a product keeps its category and a unit that was switched off, whoever pas
   await page.getByRole('alertdialog').getByRole('button', { name: 'Eliminar' }).click();
   // The focused button was removed with its row, so the heading gets the focus.
   await page.locator('h1:focus').waitFor();
+});
+
+test('goods in stock cannot become a service, and others keep their unit when somebody only looks at it', async () => {
+  const { owner, products } = await aShop({ products: [{ name: 'Vino', stock: 0 }, { name: 'Arroz' }] });
+  const path = `/api/products/${products[0]}`;
+  const { inventory_unit_id } = (await owner.put(path, { unit: 'l' })).body.data;
+  const page = await visit('/products', { person: owner });
+  const edit = (name: string) =>
+    page.getByRole('row').filter({ hasText: name }).getByRole('button', { name: 'Editar' }).click();
+  await edit('Vino');
+  await page.getByText('Servicio', { exact: true }).click();
+  await page.getByLabel('Unidad de cobro').waitFor();
+  await page.getByText('Producto físico').click();
+  await page.getByLabel('Notas').fill('Tinto');
+  await press(page, 'Actualizar Producto');
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  expect((await owner.get(path)).body.data).toMatchObject({ description: 'Tinto', inventory_unit_id });
+
+  await edit('Arroz');
+  await page.getByText('registra antes la salida de sus existencias').waitFor();
+  expect(await page.getByRole('radio', { name: 'Servicio', exact: true }).isDisabled()).toBe(true);
 });
 
 test('a list stays where it is when a product far down is deleted', async () => {

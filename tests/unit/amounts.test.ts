@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { roundMoney, roundQuantity, splitAmount } from '../../shared/amounts.ts';
+import { unitsInPackages } from '../../shared/packages.ts';
 
 test.each([
   [1.005, 1.01],
@@ -20,6 +21,21 @@ test.each([
 test('a quantity keeps six places', () => {
   expect(roundQuantity(1 / 3)).toBe(0.333333);
   expect(roundQuantity(1.0000005)).toBe(1.000001);
+});
+
+test.each([
+  { packages: 1, size: 0.166667, units: 0.166667 },
+  { packages: 6, size: 0.166667, units: 1 },
+  { packages: 3000, size: 0.033333, units: 100 },
+  { packages: 42, size: 0.02381, units: 1 },
+  // Sizes that are no part of a unit: 1.2 grams, 1.25 grams and an ounce of a kilo, and two thirds.
+  { packages: 1000, size: 0.0012, units: 1.2 },
+  { packages: 1000, size: 0.00125, units: 1.25 },
+  { packages: 1000, size: 0.02835, units: 28.35 },
+  { packages: 3, size: 0.666667, units: 2.000001 },
+  { packages: 3, size: 12, units: 36 },
+])('$packages packages of $size units hold $units', ({ packages, size, units }) => {
+  expect(unitsInPackages(packages, size)).toBe(units);
 });
 
 test.each([

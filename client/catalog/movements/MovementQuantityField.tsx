@@ -1,5 +1,6 @@
 import { FlaskConical } from 'lucide-react';
 import { useState } from 'react';
+import { subtractStock } from '../../../shared/packages.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -32,7 +33,7 @@ export function MovementQuantityField({ form }: { form: MovementForm }) {
     if (doubt) return doubt;
     const quantity = readQuantity(text) ?? 0;
     if (quantity <= 0) return t('controls.badQuantity');
-    if (onHand === undefined || quantity <= onHand) return true;
+    if (onHand === undefined || subtractStock(onHand, quantity) >= 0) return true;
     return `${t('fallback.quantityNotAvailable')}: ${onHandText}`;
   };
   // Validates again: since the form was refused, the stock may have been read or another location selected.

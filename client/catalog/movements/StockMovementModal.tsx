@@ -6,7 +6,7 @@ import { fieldsOf } from '../../shell/records/validationRules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import type { ProductChoice } from '../catalogTypes.ts';
+import type { Location, ProductChoice } from '../catalogTypes.ts';
 import { LotFields } from './LotFields.tsx';
 import { MovementQuantityField } from './MovementQuantityField.tsx';
 import {
@@ -33,10 +33,17 @@ export function StockMovementModal({ prefillData, onClose }: StockMovementModalP
   const [type, direction] = form.watch(['reference_type', 'movement_type']);
   const isOut = direction === 'OUT';
   const products = useChoices<ProductChoice>('/products');
+  const locations = useChoices<Location>('/locations');
+  /** Names direction and location, by which the two movements of a transfer differ. */
+  const titleOf = ({ product_id, location_id, movement_type, quantity }: MovementValues) => {
+    const product = products.data?.find(each => String(each.product_id) === product_id);
+    const location = locations.data?.find(each => String(each.location_id) === location_id);
+    const side = t(`stockMovements.directions.${movement_type === 'IN' ? 'IN' : 'OUT'}`);
+    return `${t('modals.stockMovement.title')}: ${side}, ${quantity} ${product?.name}, ${location?.name}`;
+  };
   const saving = useOutboxMutation<MovementValues>({
     change: values => ({ method: 'POST', path: '/stockMovements', body: movementBodyOf(values) }),
-    title: ({ product_id, quantity }) =>
-      `${t('modals.stockMovement.title')}: ${quantity} ${products.data?.find(each => `${each.product_id}` === product_id)?.name}`,
+    title: titleOf,
     done: t('modals.stockMovement.createSuccess'),
     doneNote: t('modals.stockMovement.createSuccessDesc'),
     failed: t('modals.stockMovement.createError'),
@@ -48,7 +55,7 @@ export function StockMovementModal({ prefillData, onClose }: StockMovementModalP
     <FormDialog
       title={t('modals.stockMovement.title')}
       submit={t(saving.isPending ? 'modals.stockMovement.saving' : 'modals.stockMovement.createButton')}
-      record={combineQueries(products, useChoices('/locations'))}
+      record={combineQueries(products, locations)}
       saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}

@@ -1,5 +1,8 @@
+import { useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
+import { combineQueries } from '../../shell/records/lists.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { type RecordModalProps, useRecordForm } from '../../shell/records/useRecordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
@@ -29,6 +32,10 @@ export function ProductModal(props: RecordModalProps<Product>) {
       return true;
     },
   });
+  const stock = useApiQuery<boolean>(`/products/${props.id}/in-stock`, {
+    enabled: props.id !== undefined,
+    gcTime: 0,
+  });
   const categories = withStored(useChoices<Category>('/categories').data, [stored?.category], 'category_id');
   const units = withStored(
     useChoices<MeasurementUnit>('/measurement-units').data,
@@ -42,6 +49,13 @@ export function ProductModal(props: RecordModalProps<Product>) {
     'image',
   ]);
   const isService = kind === 'service';
+  const unitOfGoods = useRef(unitId);
+  /** A service begins without a unit. The unit returns if the user chooses goods again. */
+  const chooseKind = (next: typeof kind) => {
+    if (next === 'service') unitOfGoods.current = unitId;
+    form.setValue('item_type', next);
+    form.setValue('inventory_unit_id', next === 'service' ? '' : unitOfGoods.current);
+  };
   const unit = units.find(({ unit_id }) => String(unit_id) === unitId);
   const mayBeWeighed = !unit || unit.family === 'weight';
   const unitNote = [t('modals.product.unitNote'), mayBeWeighed && t('measurementUnits.weightNote')];
@@ -49,23 +63,22 @@ export function ProductModal(props: RecordModalProps<Product>) {
   return (
     <FormDialog
       {...dialog}
+      record={dialog.record && combineQueries(dialog.record, stock)}
       title={t(props.id ? 'modals.product.editing' : 'modals.product.creating')}
       note={t('modals.product.note')}
     >
       <FormHead title={t('modals.product.basics')} note={t('modals.product.basicsNote')} />
-      <div className="whole">
+      <div className="whole field">
         <RadioGroup
           label={t('modals.product.type')}
           value={kind}
-          onChoose={next => {
-            form.setValue('item_type', next);
-            if (next === 'service') form.setValue('inventory_unit_id', '');
-          }}
+          onChoose={chooseKind}
           options={[
             { value: 'product', text: t('modals.product.physical') },
-            { value: 'service', text: t('modals.product.service') },
+            { value: 'service', text: t('modals.product.service'), disabled: stock.data === true },
           ]}
         />
+        {stock.data && <p className="note">{t('modals.product.inStock')}</p>}
       </div>
       <TextField
         isWhole

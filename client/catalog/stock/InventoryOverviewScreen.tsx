@@ -19,17 +19,17 @@ import { useStockList } from './useStockList.ts';
 export default function InventoryOverviewScreen() {
   const { t } = useTexts();
   const grid = useStockGrid();
-  const [isOutOnly, setOutOnly] = useState(false);
+  const [isLowOnly, setLowOnly] = useState(false);
   const filter = useQueryFilter(
     useMemo(() => inventoryFilterFields(t), [t]),
     grid,
   );
   const { data } = filter.among ?? grid;
   const shownRows = useMemo(
-    () => (isOutOnly ? data?.filter(row => stockStatusOf(row) === 'out') : data),
-    [data, isOutOnly],
+    () => (isLowOnly ? data?.filter(row => stockStatusOf(row) !== 'ok') : data),
+    [data, isLowOnly],
   );
-  const list = useStockList({ ...grid, data: shownRows }, [isOutOnly, filter.among?.narrowedBy]);
+  const list = useStockList({ ...grid, data: shownRows }, [isLowOnly, filter.among?.narrowedBy]);
   const receiveStock = useReceiveStock();
 
   return (
@@ -45,7 +45,7 @@ export default function InventoryOverviewScreen() {
             <LiveSearch label={t('inventoryOverview.searchByProduct')} onSearch={list.searchProduct} />
             <LiveSearch label={t('inventoryOverview.searchByLocation')} onSearch={list.searchLocation} />
             <QueryFilterButton filter={filter} title={t('inventoryOverview.filters')} />
-            <Button icon={TriangleAlert} aria-pressed={isOutOnly} onClick={() => setOutOnly(!isOutOnly)}>
+            <Button icon={TriangleAlert} aria-pressed={isLowOnly} onClick={() => setLowOnly(!isLowOnly)}>
               {t('inventoryOverview.lowStockFilter')}
             </Button>
             <QueryFilterChips filter={filter} />

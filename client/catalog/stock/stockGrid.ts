@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
-import { roundQuantity } from '../../../shared/amounts.ts';
+import { subtractStock } from '../../../shared/packages.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { combineQueries, type QueryState } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
@@ -66,7 +66,7 @@ const gridOf = (
         const ids = { product_id: product.product_id, location_id: location.location_id };
         const key = stockKeyOf(ids);
         const stored = { quantity: 0, ...stock.get(key) };
-        const available_quantity = roundQuantity(stored.quantity - (stored.reserved_quantity ?? 0));
+        const available_quantity = subtractStock(stored.quantity, stored.reserved_quantity ?? 0);
         return { ...ids, ...stored, available_quantity, key, product, location };
       }),
     );

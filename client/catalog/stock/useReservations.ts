@@ -38,12 +38,7 @@ export function useReservations() {
   return {
     textOf,
     isSaving: saving.isPending,
-    /** Ignores text that cannot become a quantity. */
-    type: ({ key }: StockRow, text: string) => {
-      const canBecomeQuantity =
-        text.trim() === '' || readQuantity(text) !== undefined || ambiguousQuantityError(text, t);
-      if (canBecomeQuantity) setTyped({ ...typed, [key]: text });
-    },
+    type: ({ key }: StockRow, text: string) => setTyped({ ...typed, [key]: text }),
     save: (row: StockRow) => {
       const quantity = readQuantity(textOf(row));
       if (quantity !== undefined) return saving.mutate({ row, quantity });

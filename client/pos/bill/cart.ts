@@ -1,4 +1,5 @@
 import { roundMeasured, roundMoney, roundQuantity, totalsOf } from '../../../shared/amounts.ts';
+import { subtractStock, unitsInPackages } from '../../../shared/packages.ts';
 import type { OfferedPresentation, ProductChoice } from '../../catalog/catalogTypes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
@@ -128,13 +129,14 @@ export function readLineQuantity(line: CartLine, text: string): number | undefin
 
 /** Stock units that a quantity of the line needs. */
 const neededUnitsOf = (line: CartLine, quantity = line.quantity) =>
-  isServiceLine(line) ? 0 : roundQuantity(quantity * equivalenceOf(line));
+  isServiceLine(line) ? 0 : unitsInPackages(quantity, equivalenceOf(line));
 
 /** Stock units available to the line, including those of its saved sale. Unlimited if the stock is unknown. */
 const availableUnitsOf = ({ available_quantity = Number.POSITIVE_INFINITY, ...line }: CartLine) =>
   roundQuantity(available_quantity + neededUnitsOf(line, line.restored_quantity ?? 0));
 
-export const exceedsStock = (line: CartLine) => neededUnitsOf(line) > availableUnitsOf(line);
+export const exceedsStock = (line: CartLine) =>
+  subtractStock(availableUnitsOf(line), neededUnitsOf(line)) < 0;
 
 /** Values for the message about a line that needs more than the stock. */
 export const shortageOf = (line: CartLine) => ({

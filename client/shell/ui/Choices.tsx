@@ -30,7 +30,7 @@ export const Switch = (props: CheckProps) => <Checkbox role="switch" {...props} 
 
 interface ChoiceProps<Value extends string> {
   label: string;
-  options: readonly { value: Value; text: string }[];
+  options: readonly { value: Value; text: string; disabled?: boolean }[];
   value: Value;
   onChoose: (value: Value) => void;
   /** Radio buttons can look like tabs, because the tabs of Radix are too large a download for the sign-in page. */
@@ -49,6 +49,7 @@ export function RadioGroup<Value extends string>(props: ChoiceProps<Value>) {
             type="radio"
             name={name}
             checked={option.value === value}
+            disabled={option.disabled}
             onChange={() => onChoose(option.value)}
           />
           {option.text}

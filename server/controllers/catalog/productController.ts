@@ -6,6 +6,7 @@ import {
   deleteProduct,
   getAllForDropdown,
   getProduct,
+  isProductInStock,
   listProducts,
   updateProduct,
 } from '../../services/catalog/productService.ts';
@@ -37,6 +38,10 @@ const sellableProductsHandler = (
 export const ProductController = {
   getForDropdown: sellableProductsHandler('get products for dropdown', getAllForDropdown),
   getSellableProductChanges: sellableProductsHandler('get shelf changes', readSellableProductChanges),
+  checkStock: handler(failureTexts('check product stock', 'checking the stock'), async request => ({
+    message: 'Stock checked successfully',
+    data: await isProductInStock(companyOf(request), request.params.id),
+  })),
   ...recordController({
     name: 'product',
     key: 'product_id',

@@ -13,6 +13,7 @@ export const productRoutes = Router()
   .get('/dropdown/changes', can('products', 'read'), urgentRead, ProductController.getSellableProductChanges)
   .get('/', can('products', 'read'), ProductController.getAll)
   .get('/:id', can('products', 'read'), shortRead, ProductController.getById)
+  .get('/:id/in-stock', can('products', 'read'), shortRead, ProductController.checkStock)
   .post('/', can('products', 'create'), productImageUploadMiddleware, ProductController.create, discardUpload)
   .put(
     '/:id',

@@ -1,7 +1,8 @@
+import { MIN_STOCK } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
 import { atLeast, conditionOf, type Fragment } from '../../lib/model/conditions.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { StockMovement } from '../../model/catalog/stockMovement.ts';
+import { PRODUCT_INDEX, StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
@@ -17,7 +18,7 @@ const EARLIEST_DATE = '1900-01-01';
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
   const limit = clamp(readNumber(query.limit) || 500, 1, MAX_LOTS);
-  const { sql, values } = await remainingLotsSql(companyId, until, 'movement_id, created_at');
+  const { sql, values } = await remainingLotsSql(companyId, until, 'created_at');
   const rows = await db.selectArrays(
     `SELECT movement_id ${sql} AND expiration_date >= ?
      ORDER BY expiration_date, created_at DESC, movement_id DESC LIMIT ?`,
@@ -39,7 +40,10 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
   // Date and lot number in one text, so that MIN() returns the number of the earliest lot.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, '')) AS lot";
   const { sql, values } = await remainingLotsSql(companyId, until, lot);
-  const rows = await db.selectArrays(`SELECT product_id, MIN(lot) ${sql} GROUP BY product_id`, values);
+  const rows = await db.selectArrays(
+    `SELECT lots.product_id, MIN(lot) ${sql} GROUP BY lots.product_id`,
+    values,
+  );
   return rows.map(([product_id, text]) => {
     const expiration_date = String(text).slice(0, 10);
     const lot_number = String(text).slice(10) || null;
@@ -49,8 +53,8 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
 
 /**
  * SQL for lots in stock that expire up to a day. Sales do not record lots, so the oldest is assumed to be sold first: a
- * lot is in stock if the location holds more than all lots that expire later have delivered. Request few columns,
- * because all lots are sorted with them.
+ * lot is in stock if the location holds more than what lasts longer. These are the lots that expire later, and all goods
+ * without a date that came after the lot. Request few columns, because all lots are sorted with them.
  */
 async function remainingLotsSql(company_id: number, until: string, columns: string): Promise<Fragment> {
   const places = await Location.findAll({
@@ -62,19 +66,25 @@ async function remainingLotsSql(company_id: number, until: string, columns: stri
     expiration_date: atLeast(EARLIEST_DATE),
     location_id: places.map(({ location_id }) => location_id),
   });
-  const lots = `SELECT product_id, location_id, expiration_date, ${columns},
+  const lots = `SELECT product_id, location_id, movement_id, expiration_date, ${columns},
       SUM(quantity) OVER (
         PARTITION BY product_id, location_id ORDER BY expiration_date DESC, movement_id DESC
         ROWS UNBOUNDED PRECEDING
-      ) - quantity AS lasting_longer
+      ) - quantity AS expiring_later
     FROM stock_movements WHERE ${arrived.sql}`;
-  const onHand = `SELECT inventory.quantity FROM inventory
-    WHERE inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id`;
-  // Needs no check for deleted products, because products in stock cannot be deleted. The tolerance covers rounding
-  // errors beyond six decimals.
+  // Returned goods were there before their sale, so they do not last longer than the lot.
+  const undated = `SELECT SUM(quantity) FROM stock_movements AS entries ${db.sql.byIndex(PRODUCT_INDEX)}
+    WHERE entries.product_id = lots.product_id AND entries.location_id = lots.location_id
+      AND movement_type = 'IN' AND reference_type <> 'POS_RETURN' AND entries.movement_id > lots.movement_id
+      AND entries.expiration_date IS NULL`;
+  // The first comparison excludes most lots of the past, so that few need the sum of the second. Deleted products need no
+  // check, because products in stock cannot be deleted.
   return {
-    sql: `FROM (${lots}) AS lots WHERE expiration_date <= ? AND (${onHand}) > lasting_longer + 0.0000005`,
-    values: [...arrived.values, until],
+    sql: `FROM (${lots}) AS lots ${db.sql.thenJoin} inventory
+        ON inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id
+      WHERE expiration_date <= ? AND inventory.quantity - expiring_later >= ?
+        AND inventory.quantity - expiring_later - COALESCE((${undated}), 0) >= ?`,
+    values: [...arrived.values, until, MIN_STOCK, MIN_STOCK],
   };
 }
 

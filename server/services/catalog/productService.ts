@@ -121,6 +121,12 @@ export async function getProduct(companyId: number, id: unknown) {
   return requireFound(await Product.findOne({ where, include }), 'Product not found');
 }
 
+/** True if goods of the product are left, so that it can neither be deleted nor become a service. */
+export async function isProductInStock(companyId: number, id: unknown) {
+  const { product_id } = await requireProduct(companyId, id);
+  return isInStock({ product_id }, companyId);
+}
+
 /**
  * The product without related records. With `lock`, it and its presentations stay unchanged until the transaction ends.
  */
@@ -139,6 +145,10 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
   const product = await requireProduct(companyId, id, { lock: true });
   const { image } = product;
   const changes = await readFields(companyId, form, product);
+  // The stock of a service appears in no list.
+  if (changes.item_type === 'service' && (await isInStock({ product_id: product.product_id }, companyId))) {
+    throw new HttpError(409, 'A product that is in stock cannot become a service');
+  }
   const following = await findPresentationsFollowingPrice(product);
   await product.save(changes).catch(rethrowAsHttpError);
   for (const presentation of following) {

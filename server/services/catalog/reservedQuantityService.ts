@@ -1,4 +1,5 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
+import { subtractStock } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, conditionOf } from '../../lib/model/conditions.ts';
@@ -43,7 +44,7 @@ export async function getReservedQuantities(companyId: number, query: Record<str
   return rows.map(row => {
     const quantity = row.quantity ?? 0;
     const reserved_quantity = row.reserved_quantity ?? 0;
-    const available_quantity = Math.max(roundQuantity(quantity - reserved_quantity), 0);
+    const available_quantity = Math.max(subtractStock(quantity, reserved_quantity), 0);
     return { ...row, quantity, reserved_quantity, available_quantity };
   });
 }

@@ -1,3 +1,4 @@
+import { roundingTolerance } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
 import { above } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
@@ -11,14 +12,19 @@ export type StockPlace = {
   location_id: number;
 };
 
-const changedQuantitySql = 'ROUND(COALESCE(quantity, 0) + :change, 6)';
+const sumSql = 'COALESCE(quantity, 0) + :change';
+// Whole numbers absorb rounding errors, which would otherwise add up from sale to sale.
+const changedQuantitySql = `ROUND(${sumSql},
+  CASE WHEN ABS(ROUND(${sumSql} - ROUND(${sumSql}), 6)) < :tolerance THEN 0 ELSE 6 END)`;
 // Adding is also allowed when an old record is negative.
 const changeStockSql = `UPDATE inventory SET quantity = ${changedQuantitySql}, last_updated = :now
   WHERE product_id = :product_id AND location_id = :location_id AND (:change > 0 OR ${changedQuantitySql} >= 0)`;
 
 /** Changes the stock. False if there is no stock record, or too little stock. */
 async function changeStock(place: StockPlace, change: number): Promise<boolean> {
-  const { changes } = await db.run(changeStockSql, { ...place, change, now: formatBusinessDateTime() });
+  const now = formatBusinessDateTime();
+  const tolerance = roundingTolerance(change);
+  const { changes } = await db.run(changeStockSql, { ...place, change, tolerance, now });
   return changes > 0;
 }
 

@@ -1,4 +1,5 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
+import { subtractStock } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
 import { TooLongError } from '../../lib/errors.ts';
 import { conditionOf } from '../../lib/model/conditions.ts';
@@ -38,7 +39,7 @@ export async function getCriticalStockLevels(companyId: number, locationIds: rea
   return rows.map(({ inventory_id, location, product, last_updated, ...row }) => {
     const total_quantity = row.quantity ?? 0;
     const reserved_quantity = row.reserved_quantity ?? 0;
-    const available_quantity = roundQuantity(total_quantity - reserved_quantity);
+    const available_quantity = subtractStock(total_quantity, reserved_quantity);
     const status = available_quantity > 0 ? 'Critical' : 'Out of Stock';
     const quantities = { total_quantity, reserved_quantity, available_quantity };
     return { inventory_id, location, product, ...quantities, last_updated, status };

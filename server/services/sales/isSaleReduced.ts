@@ -1,4 +1,5 @@
 import { roundQuantity, toCents } from '../../../shared/amounts.ts';
+import { unitsInPackages } from '../../../shared/packages.ts';
 import type { SaleLine } from './saleLines.ts';
 
 type Goods = Pick<
@@ -26,7 +27,7 @@ export function isSaleReduced(before: SaleValue, after: SaleValue): boolean {
   );
 }
 
-const unitsOf = (line: Goods) => line.quantity * (line.presentation_equivalence_units || 1);
+const unitsOf = (line: Goods) => unitsInPackages(line.quantity, line.presentation_equivalence_units || 1);
 const priceOf = (line: Goods) => line.quantity * line.unit_price - line.discount;
 
 /** Total minus the price of the goods: the tax less the discount on the sale as a whole. */

@@ -1,4 +1,5 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
+import { subtractStock, unitsInPackages } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
@@ -77,8 +78,8 @@ export function planStockMovements(
     const places = elsewhere.filter(place => place.product_id === product_id && place.quantity > 0);
     const moved = places.flatMap(place => {
       const quantity = Math.min(rest.quantity, place.quantity);
-      rest.quantity = roundQuantity(rest.quantity - quantity);
-      place.quantity = roundQuantity(place.quantity - quantity);
+      rest.quantity = subtractStock(rest.quantity, quantity);
+      place.quantity = subtractStock(place.quantity, quantity);
       return quantity > 0 ? { ...place, quantity } : [];
     });
     const all = rest.quantity > 0 || moved.length === 0 ? [...moved, rest] : moved;
@@ -87,7 +88,7 @@ export function planStockMovements(
 }
 
 function unitsOf({ quantity, presentation_equivalence_units: units }: StockLine): number {
-  return roundQuantity(quantity * (units && units > 0 ? units : 1));
+  return unitsInPackages(quantity, units && units > 0 ? units : 1);
 }
 
 const stockKeyOf = ({ product_id, location_id }: Omit<LocatedQuantity, 'quantity'>) =>
@@ -102,7 +103,7 @@ function netChangesOf(movements: readonly Movement[]) {
     .map(moved => {
       const { product_id, location_id } = moved[0] as Movement;
       const came = sum(moved, 'IN');
-      return { place: { product_id, location_id }, came, change: roundQuantity(came - sum(moved, 'OUT')) };
+      return { place: { product_id, location_id }, came, change: subtractStock(came, sum(moved, 'OUT')) };
     })
     .sort(({ place: a }, { place: b }) => a.product_id - b.product_id || a.location_id - b.location_id);
 }
@@ -124,7 +125,7 @@ export function validateStock(
   const stock = new Map(stockLevels.map(level => [stockKeyOf(level), level.quantity]));
   for (const { place, came, change } of netChangesOf(movements)) {
     const available = stock.get(stockKeyOf(place)) ?? 0;
-    if (change < 0 && roundQuantity(available + change) < 0)
+    if (change < 0 && subtractStock(available, -change) < 0)
       throw shortageError(products.get(place.product_id), available + came);
   }
 }

@@ -133,6 +133,7 @@ export const modals: typeof es.modals = {
     type: 'Type',
     physical: 'Physical product',
     service: 'Service',
+    inStock: 'To turn it into a service, record the exit of its stock first.',
     productName: 'Product name',
     productNamePlaceholder: 'E.g. Latte, rice',
     serviceName: 'Service name',

@@ -132,6 +132,7 @@ export const modals = {
     type: 'Tipo',
     physical: 'Producto físico',
     service: 'Servicio',
+    inStock: 'Para convertirlo en servicio, registra antes la salida de sus existencias.',
     productName: 'Nombre del producto',
     productNamePlaceholder: 'Ej: Cafe latte, arroz libra',
     serviceName: 'Nombre del servicio',

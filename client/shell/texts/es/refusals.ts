@@ -45,6 +45,8 @@ export const refusals: Record<string, string> = {
   // Goods
   'A product that is in stock cannot be deleted':
     'Todavía hay existencias de este producto. Registra su salida y luego elimínalo.',
+  'A product that is in stock cannot become a service':
+    'Todavía hay existencias de este producto. Registra su salida y luego conviértelo en servicio.',
   'A client who owes money cannot be deleted':
     'Este cliente tiene ventas fiadas sin pagar. Cóbralas o anúlalas y luego elimínalo.',
   'A location that has terminals, stock or sales cannot be deleted':
