@@ -17,6 +17,15 @@ export const roundMeasured = (quantity: number, places: number) =>
 /** Rounds to cents. `roundQuantity` first removes floating-point errors, which are larger after subtractions. */
 export const roundMoney = (amount: number) => roundTo(roundQuantity(amount), 2);
 
+/**
+ * Rounds a calculated price to cents. Undefined if that changes it by more than one in a hundred: at 4.50 a kilogram, a
+ * gram would cost 0 or twice as much.
+ */
+export function roundPrice(price: number): number | undefined {
+  const rounded = roundMoney(price);
+  return Math.abs(rounded - price) > price / 100 ? undefined : rounded;
+}
+
 export const toCents = (amount: number) => roundTo(amount * 100, 0);
 
 /**
@@ -62,8 +71,8 @@ export function saleLevelAmounts(sale: DiscountAndTax, lines: readonly DiscountA
 /** Matches "1.234.567", "1,234.50" and "50.000", but not "0.125", where the mark can only be the decimal one. */
 const THOUSANDS_SEPARATORS = /^(?!0[.,]\d{3}$)\d{1,3}([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/;
 const SINGLE_DECIMAL_MARK = /^(?=.*\d)\d*[.,]?\d*$/;
-/** At most two decimals, except after a zero. Refuses "50.0000", where a digit may be missing or one too many. */
-const MONEY = /^(?=.*\d)(?:\d*[.,]?\d{0,2}|0[.,]\d+)$/;
+/** At most two decimals: no more are stored, and in "50.0000" a digit may be missing or one too many. */
+const MONEY = /^(?=.*\d)\d*[.,]?\d{0,2}$/;
 
 function withoutThousands(typed: string): string {
   const mark = THOUSANDS_SEPARATORS.exec(typed)?.[1];

@@ -31,30 +31,34 @@ const LOCALES: Record<string, string> = {
 /** Cache of formatters, because creating one is far slower than using it, and a long table has many cells. */
 const moneyFormats = new Map<string, Intl.NumberFormat>();
 
-function moneyFormat(currency: string, maxDigits = digitsOf(currency)): Intl.NumberFormat {
-  const key = `${currency} ${maxDigits}`;
+function moneyFormat(currency: string, digits = digitsOf(currency)): Intl.NumberFormat {
+  const key = `${currency} ${digits}`;
   const format =
     moneyFormats.get(key) ??
     new Intl.NumberFormat(LOCALES[currency] ?? 'en-US', {
       style: 'currency',
       currency,
-      minimumFractionDigits: digitsOf(currency),
-      maximumFractionDigits: maxDigits,
+      minimumFractionDigits: digits,
+      maximumFractionDigits: digits,
     });
   moneyFormats.set(key, format);
   return format;
 }
 
-/** Formats an amount. Use `maxDigits` only for unit prices, which are never paid as such: a millilitre can cost 2.5. */
-export function formatMoney(
-  value: number | string | null | undefined,
-  currency = 'COP',
-  maxDigits?: number,
-): string {
+type Amount = number | string | null | undefined;
+
+/** Formats an amount that is paid, owed or counted. */
+export const formatMoney = (value: Amount, currency = 'COP') => format(value, currency, digitsOf(currency));
+
+/** Formats the price of one unit with its cents, also in pesos: a gram can cost 4.20, and a thousand are sold. */
+export const formatUnitPrice = (price: number | undefined, currency: string) =>
+  format(price, currency, Number.isInteger(roundMoney(price ?? 0)) ? digitsOf(currency) : 2);
+
+function format(value: Amount, currency: string, digits: number): string {
   const amount = typeof value === 'string' ? Number.parseFloat(value) : (value ?? Number.NaN);
   if (Number.isNaN(amount)) return '—';
   try {
-    return moneyFormat(currency, maxDigits).format(maxDigits ? amount : roundToCurrency(amount, currency));
+    return moneyFormat(currency, digits).format(roundTo(roundMoney(amount), digits));
   } catch {
     return `${currency} ${amount.toFixed(2)}`;
   }

@@ -1,15 +1,18 @@
 import { roundQuantity, roundTo } from './amounts.ts';
 
 /**
- * Stock units in a number of packages. The size of a package has six decimals: a bottle is 0.166667 of a six-pack. That
+ * Exact size of a package in stock units. Sizes are stored with six decimals: a bottle is 0.166667 of a six-pack. That
  * stands for a sixth, so that six bottles are one pack, and not 1.000002.
  */
-export function unitsInPackages(packages: number, size: number): number {
+export function exactSize(size: number): number {
   const packagesPerUnit = Math.round(1 / size);
   // A size with up to four decimals is exact: 0.0012 is not a part of 833.
   const isPart = roundTo(size, 4) !== size && roundQuantity(1 / packagesPerUnit) === size;
-  return roundQuantity(isPart ? packages / packagesPerUnit : packages * size);
+  return isPart ? 1 / packagesPerUnit : size;
 }
+
+/** Stock units in a number of packages. */
+export const unitsInPackages = (packages: number, size: number) => roundQuantity(packages * exactSize(size));
 
 /** Stock below this comes from rounding: two hundred sales of a bottle can differ from their packs by as much. */
 export const MIN_STOCK = 0.0001;

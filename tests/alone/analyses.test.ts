@@ -344,13 +344,13 @@ test('a box counts as what is in it wherever it meets the stock or the price of 
     product_id,
     name: 'Caja',
     equivalence_units: 12,
-    sale_price: 9600,
+    sale_price: 9603,
   });
-  const saleItems = [{ product_id, presentation_id, quantity: 2, unit_price: 9600 }];
-  await createSale(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 19_200 }] });
+  const saleItems = [{ product_id, presentation_id, quantity: 2, unit_price: 9603 }];
+  await createSale(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 19_206 }] });
   expect(await promptDataOf(shop, '/api/forecast')).toMatchObject({ total: 24, inv: 76 });
   expect(await promptDataOf(shop, '/api/price-optimization')).toMatchObject({
-    avg_price: 800,
+    avg_price: 800.25,
     recent_qty_mo: 24,
   });
   expect(await promptDataOf(shop, '/api/product-performance')).toMatchObject({ quantity: 24, profit: 9600 });

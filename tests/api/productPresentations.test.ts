@@ -33,6 +33,7 @@ const aUnit = async ({ user }: Person = owner) => {
   return unit_id;
 };
 
+const gram = { equivalence_units: 0.001 };
 const box = { name: 'Caja', equivalence_units: 12, sale_price: 24_000 };
 
 const add = async (product_id: number, form: object = {}, person = owner) => {
@@ -113,12 +114,22 @@ test.each([
   { is: 'more of it for the same money', form: { equivalence_units: 2 }, sale_price: 1000.1 },
   { is: 'one unit of what had no price', before: null, form: { sale_price: 0 }, sale_price: 1200.5 },
   { is: 'one unit of what has no price any more', after: null, form: {}, sale_price: 1000.1 },
+  { is: 'a dozen', form: { equivalence_units: 12, sale_price: 12_001.2 }, sale_price: 14_406 },
+  { is: 'a gram', before: 9800, after: 10_200, form: { ...gram, sale_price: 9.8 }, sale_price: 10.2 },
+  { is: 'a gram that would cost 0.0045', after: 4.5, form: { ...gram, sale_price: 1 }, sale_price: 1 },
+  {
+    is: 'a gram that was given away at 4.50 a kilo',
+    before: 4.5,
+    form: { ...gram, sale_price: 0 },
+    sale_price: 0,
+  },
+  { is: 'one unit of what is counted by the gram now', unit: 'g', form: {}, sale_price: 1000.1 },
 ])(
-  '$is costs $sale_price once the product costs more',
-  async ({ before = 1000.1, after = 1200.5, ...expected }) => {
+  '$is costs $sale_price once the product has another price',
+  async ({ before = 1000.1, after = 1200.5, unit, ...expected }) => {
     const product_id = await aProduct();
-    const price = (selling_price: number | null) =>
-      owner.put(`/api/products/${product_id}`, { selling_price });
+    const price = (selling_price: number | null, unit?: string) =>
+      owner.put(`/api/products/${product_id}`, { selling_price, unit });
     await price(before);
     const { presentation_id } = await add(product_id, {
       equivalence_units: 1,
@@ -126,10 +137,27 @@ test.each([
       ...expected.form,
     });
     await owner.put(`/api/products/${product_id}`, { description: 'De la cosecha nueva' });
-    expect((await price(after)).status).toBe(200);
+    expect((await price(after, unit)).status).toBe(200);
     expect((await owner.get(`${PATH}/${presentation_id}`)).body.data.sale_price).toBe(expected.sale_price);
   },
 );
+
+test('a kilo keeps its price while its product is counted by the gram, until its size is corrected', async () => {
+  const product_id = await aProduct();
+  const change = (form: object) => owner.put(`/api/products/${product_id}`, form);
+  await change({ unit: 'kg', selling_price: 9800 });
+  const { presentation_id } = await add(product_id, { equivalence_units: 1, sale_price: 9800 });
+  const path = `${PATH}/${presentation_id}`;
+  const priceAfter = async (...forms: object[]) => {
+    for (const form of forms) expect((await change(form)).status).toBe(200);
+    return (await owner.get(path)).body.data.sale_price;
+  };
+  expect(await priceAfter({ unit: 'g' }, { selling_price: 4.2 })).toBe(9800);
+  expect(await priceAfter({ unit: 'kg', selling_price: 9800 }, { selling_price: 10_200 })).toBe(10_200);
+  expect(await priceAfter({ unit: 'g', selling_price: 4.2 })).toBe(10_200);
+  await owner.put(path, { equivalence_units: 1000, sale_price: 4200 });
+  expect(await priceAfter({ selling_price: 4.5 })).toBe(4500);
+});
 
 test('a saved set replaces the one that the product had', async () => {
   const product_id = await aProduct();
@@ -167,6 +195,11 @@ test('a set that cannot be is refused, and the product keeps what it had', async
     ],
     [[{ ...box, sale_price: -0.001 }], 400, 'Invalid sale_price for presentation "Caja"'],
     [[{ ...box, sale_price: 1e10 }], 400, 'Validation failed: sale_price is too large'],
+    [
+      [{ ...box, sale_price: 0.004 }],
+      400,
+      'Validation failed: sale_price must have at most two decimal places',
+    ],
     [
       [{ ...box, name: 'x'.repeat(101) }],
       400,

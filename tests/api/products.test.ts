@@ -71,6 +71,7 @@ test('what a product cannot be is refused and changes nothing', async () => {
     [{ cost_price: '-1' }, 400, 'Cost price must be greater than or equal to 0'],
     [{ selling_price: -0.01 }, 400, 'Selling price must be greater than or equal to 0'],
     [{ selling_price: 1e15 }, 400, 'Validation failed: selling_price is too large'],
+    [{ cost_price: 0.004 }, 400, 'Validation failed: cost_price must have at most two decimal places'],
     [{ selling_price: 'cheap' }, 400, 'Validation failed: selling_price must be a number'],
     [{ category_id: theirs.category_id }, 404, 'Category not found'],
     [{ sku: 'ARR-1' }, 400, "A record with this sku already exists (sku: 'ARR-1')"],

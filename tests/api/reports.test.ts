@@ -76,6 +76,39 @@ test('the selling report lists every line, the newest first, and adds up what wa
   expect((await read(shop, 'selling-report', { month: '2026-01' })).pagination.totalItems).toBe(2);
 });
 
+test('the chart of the selling report adds up all sales of the choice, whatever their number', async () => {
+  const shop = await aShopWithSales();
+  const { owner, products, client_id } = shop;
+  const namesake = await owner.post('/api/products', { name: 'Arroz', item_type: 'service' });
+  const product_id = namesake.body.data.product_id;
+  const saleItems = [{ product_id, quantity: 2, unit_price: 400 }];
+  await shop.sell(product_id, 2, { client_id, saleItems, total_amount: 800 });
+  const tray = { product_id: products[1], name: 'Paca', equivalence_units: 12, sale_price: 9000 };
+  const { presentation_id } = (await owner.post('/api/product-presentations', tray)).body.data;
+  await shop.sell(products[1] ?? 0, 1, {
+    saleItems: [{ product_id: products[1], presentation_id, quantity: 2, unit_price: 9000 }],
+    total_amount: 18_000,
+  });
+  const rice = { name: 'Arroz', revenue: 8800, units: 10, lines: 3, customers: 2, locations: 1 };
+  const coffee = { name: 'Café', revenue: 23_000, units: 25, lines: 2, customers: 2, locations: 1 };
+  const { data } = await read(shop, 'selling-report/products');
+  expect(data).toMatchObject({
+    totals: { revenue: 31_800, units: 35, products: 3, orders: 4 },
+    products: [
+      { ...coffee, top_customers: [null, 'Doña Rosa'] },
+      { ...rice, top_customers: [null, 'Doña Rosa'] },
+    ],
+  });
+  const january = await read(shop, 'selling-report/products', { month: '2026-01' });
+  expect(january.data).toMatchObject({
+    totals: { revenue: 8000, units: 4, products: 2, orders: 1 },
+    products: [
+      { name: 'Café', last_sale: '2026-02-01T04:30:00.000Z', top_customers: ['Doña Rosa'] },
+      { name: 'Arroz', revenue: 3000 },
+    ],
+  });
+});
+
 test('the pages of the selling report hold each line once, in one order', async () => {
   const shop = await aShopWithSales();
   const pagesOf = async (query: object) => {

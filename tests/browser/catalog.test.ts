@@ -237,14 +237,30 @@ test('a product is first sold by its own unit, and what is larger costs more unt
     { name: 'Bulto', equivalence_units: 125, sale_price: 170_000 },
   ]);
 
-  // The product's price is that of its default presentation. The form lists the presentations that keep their prices.
+  // Proposed prices follow that of the product. The form lists the presentations that keep their prices.
+  const save = page.getByRole('button', { name: 'Actualizar Producto' });
+  const readPrices = async () => {
+    await save.click();
+    await page.getByRole('dialog').waitFor({ state: 'hidden' });
+    const { body } = await owner.get(`/api/product-presentations/by-product/${products[0]}`);
+    return body.data.map((each: Record<string, number>) => each.sale_price);
+  };
   await page.getByRole('button', { name: 'Editar' }).click();
-  await page.getByText(/conservan su precio: Arroba \(\$\s37\.500\), Bulto \(\$\s170\.000\)$/).waitFor();
-  await page.getByLabel('Precio de venta').fill('1.800');
-  await page.getByRole('button', { name: 'Actualizar Producto' }).click();
-  await page.getByRole('dialog').waitFor({ state: 'hidden' });
-  const { body: raised } = await owner.get(`/api/product-presentations/by-product/${products[0]}`);
-  expect(raised.data.map((each: Record<string, number>) => each.sale_price)).toEqual([1800, 37_500, 170_000]);
+  await page.getByText(/conservan su precio: Bulto \(\$\s170\.000\)$/).waitFor();
+  await page.getByLabel('Precio de venta').fill('0,004');
+  await save.click();
+  await page.getByText('Usa dos decimales como máximo.').waitFor();
+  await page.getByLabel('Precio de venta').fill('1.800,50');
+  expect(await readPrices()).toEqual([1800.5, 45_012.5, 170_000]);
+
+  await page.getByRole('button', { name: 'Editar' }).click();
+  await page.getByLabel('Unidad base de inventario').selectOption('Unidad (und)');
+  await page.getByLabel('Precio de venta').fill('3,60');
+  await page.getByText('no se convierten a la nueva unidad').waitFor();
+  await page
+    .getByText(/conservan su precio: Libra \(\$\s1\.800,50\), Arroba \(\$\s45\.012,50\), Bulto/)
+    .waitFor();
+  expect(await readPrices()).toEqual([1800.5, 45_012.5, 170_000]);
 });
 
 test('a price that was worked out brings the cost along that it was made of', async () => {
@@ -277,6 +293,9 @@ test('the next price is worked out with the last percentage, and from the cost i
   await page.getByRole('group').getByRole('button', { name: 'Cerrar' }).click();
   await openCalculator();
   await result.getByText('$ 1.350').waitFor();
+  // An emptied percentage is not remembered: the next product would be sold at cost.
+  await page.getByRole('textbox', { name: 'Ganancia' }).fill('');
+  await result.getByText('$ 1.000').waitFor();
   await page.getByRole('button', { name: 'Cancelar' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Editar' }).first().click();

@@ -14,6 +14,7 @@ test.each([
   [500, 'ml', 2000, 'L', { bought: 0.5, cost: 4000 }],
   [3, 'dl', 1000, 'cl', { bought: 30, cost: 33.33 }],
   [0, 'L', 50_000, 'ml', { bought: 0, cost: 0 }],
+  [20, 'L', 100, 'ml', { bought: 20_000, cost: undefined }],
 ])('%d %s bought for %d cost so much per %s', (quantity, unit, total, ownUnit, result) => {
   expect(costPerUnit({ quantity, unit: unitOf(unit), total }, unitOf(ownUnit))).toEqual(result);
 });
@@ -24,6 +25,7 @@ test.each([
   [0.35, 15, { price: 0.4, profit: 0.05 }],
   [1000, -10, { price: 900, profit: -100 }],
   [1000, -150, { price: 0, profit: -1000 }],
+  [0.02, 20, { price: undefined, profit: undefined }],
 ])('what costs %d and shall earn %d%% sells for cost and profit together', (cost, percentage, result) => {
   expect(suggestPrice(cost, percentage)).toEqual(result);
 });

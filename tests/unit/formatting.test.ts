@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatDisplayDate, formatDisplayDateTime } from '../../client/shell/values/times.ts';
-import { difference, formatMoney } from '../../shared/money.ts';
+import { difference, formatMoney, formatUnitPrice } from '../../shared/money.ts';
 
 /** Normalizes spaces: the one between currency sign and amount differs between platforms. */
 const plain = (text: string) => text.replace(/\s/g, ' ');
@@ -32,11 +32,16 @@ test.each([
 });
 
 test.each([
-  [2.5, 'COP', '$ 2,5'],
+  [4.2, 'COP', '$ 4,20'],
+  [0.4, 'COP', '$ 0,40'],
   [1200, 'COP', '$ 1.200'],
+  [833.333333, 'COP', '$ 833,33'],
+  [0, 'COP', '$ 0'],
+  [undefined, 'COP', '—'],
   [2.5, 'USD', '$2.50'],
-])('a calculator shows %s in %s as "%s"', (value, currency, text) => {
-  expect(plain(formatMoney(value, currency, 2))).toBe(text);
+  [3, 'USD', '$3.00'],
+])('the price of one unit, %s in %s, shows as "%s"', (price, currency, text) => {
+  expect(plain(formatUnitPrice(price, currency))).toBe(text);
 });
 
 test.each([

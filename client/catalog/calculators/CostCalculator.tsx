@@ -1,6 +1,5 @@
 import { useState } from 'react';
-import { formatMoney } from '../../../shared/money.ts';
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
@@ -22,7 +21,7 @@ interface CostCalculatorProps extends CalculatorPanelProps {
 /** Calculates the cost per unit from a purchase, e.g. of a litre from the price of a canister. */
 export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalculatorProps) {
   const { t } = useTexts();
-  const { currency } = useSettings();
+  const writePrice = useUnitPrice();
   const [quantity, setQuantity] = useState<number>();
   const [total, setTotal] = useState<number>();
   const [chosen, choose] = useState<VolumeUnit>();
@@ -33,7 +32,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalcula
     <Calculator
       {...place}
       title={t('modals.product.calculator.title')}
-      note={t('modals.product.calculator.volumeNote')}
+      note={t(`modals.product.calculator.${cost === undefined ? 'belowCents' : 'volumeNote'}`)}
       applyLabel={t('modals.product.calculator.useCost')}
       result={cost}
       onUse={onUse}
@@ -58,7 +57,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalcula
           <dl className="figures whole">
             <div>
               <dt>{t('modals.product.calculator.costPer', { unit: symbol })}</dt>
-              <dd>{formatMoney(cost, currency, 2)}</dd>
+              <dd>{writePrice(cost)}</dd>
               <dd>
                 {bought > 0
                   ? t('modals.product.calculator.inAll', { quantity: formatQuantity(bought), unit: symbol })

@@ -1,6 +1,5 @@
 import { useState } from 'react';
-import { formatMoney } from '../../../shared/money.ts';
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
@@ -13,7 +12,7 @@ import '../../shell/ui/figures.css';
 const SUGGESTED_PERCENTAGES = [10, 20, 30, 40];
 
 /** Percentage of the last product, which is suggested for the next one. */
-let lastPercentage: number | undefined = 20;
+let lastPercentage = 20;
 
 interface MarginCalculatorProps extends CalculatorPanelProps {
   /** The cost price in the form. */
@@ -24,12 +23,12 @@ interface MarginCalculatorProps extends CalculatorPanelProps {
 /** Calculates the selling price that adds a percentage to the cost. */
 export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProps) {
   const { t } = useTexts();
-  const { currency } = useSettings();
+  const writePrice = useUnitPrice();
   const [typed, setTyped] = useState({ baseCost: cost, cost });
-  const [percentage, setPercentage] = useState(lastPercentage);
+  const [percentage, setPercentage] = useState<number | undefined>(lastPercentage);
   const choosePercentage = (chosen: number | undefined) => {
     setPercentage(chosen);
-    if (!Number.isNaN(chosen)) lastPercentage = chosen;
+    if (chosen !== undefined && !Number.isNaN(chosen)) lastPercentage = chosen;
   };
   // A closed calculator forgets the typed base cost, unless the form has none.
   if (!place.isOpen && cost !== undefined && typed.baseCost !== cost) setTyped({ baseCost: cost, cost });
@@ -41,7 +40,7 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
     <Calculator
       {...place}
       title={t('modals.product.calculator.title')}
-      note={t('modals.product.calculator.marginNote')}
+      note={t(`modals.product.calculator.${price === undefined ? 'belowCents' : 'marginNote'}`)}
       applyLabel={t('modals.product.calculator.usePrice')}
       result={price}
       onUse={result => onUse(result, base)}
@@ -71,8 +70,8 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
       <DetailsList
         className="figures whole"
         details={[
-          [t('modals.product.calculator.price'), formatMoney(price, currency, 2)],
-          [t('modals.product.calculator.profit'), formatMoney(profit, currency, 2)],
+          [t('modals.product.calculator.price'), writePrice(price)],
+          [t('modals.product.calculator.profit'), writePrice(profit)],
         ]}
       />
     </Calculator>

@@ -1,4 +1,4 @@
-import { roundMeasured, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
+import { roundMeasured, roundMoney, roundPrice, roundQuantity } from '../../../shared/amounts.ts';
 import { convertVolume, type VolumeUnit } from '../../shell/values/volumes.ts';
 
 interface Purchase {
@@ -7,16 +7,19 @@ interface Purchase {
   total: number;
 }
 
-/** The purchased quantity in the product's own unit, and the cost of one such unit. */
+/** The purchased quantity in the product's own unit, and the cost of one such unit; undefined if cents are too coarse. */
 export function costPerUnit({ quantity, unit, total }: Purchase, ownUnit: VolumeUnit) {
   const bought = roundQuantity(convertVolume(quantity, unit, ownUnit));
-  return { bought, cost: bought > 0 ? roundMoney(total / bought) : 0 };
+  return { bought, cost: bought > 0 ? roundPrice(total / bought) : 0 };
 }
 
-/** Selling price and profit for a percentage on top of the cost. A percentage below zero is a loss. */
+/**
+ * Selling price and profit for a percentage on top of the cost. A percentage below zero is a loss. Both are undefined
+ * if the price cannot be rounded to cents.
+ */
 export function suggestPrice(cost: number, percentage: number) {
-  const price = Math.max(roundMoney(cost * (1 + percentage / 100)), 0);
-  return { price, profit: roundMoney(price - cost) };
+  const price = roundPrice(Math.max(cost * (1 + percentage / 100), 0));
+  return { price, profit: price === undefined ? undefined : roundMoney(price - cost) };
 }
 
 /**

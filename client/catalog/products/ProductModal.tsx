@@ -10,6 +10,7 @@ import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Category, MeasurementUnit, Product } from '../catalogTypes.ts';
 import { ProductImageField } from './ProductImageField.tsx';
 import { ProductPriceFields } from './ProductPriceFields.tsx';
@@ -57,6 +58,8 @@ export function ProductModal(props: RecordModalProps<Product>) {
     form.setValue('inventory_unit_id', next === 'service' ? '' : unitOfGoods.current);
   };
   const unit = units.find(({ unit_id }) => String(unit_id) === unitId);
+  const hasNewUnit =
+    !isService && stored?.item_type === 'product' && unitId !== valuesOf(stored).inventory_unit_id;
   const mayBeWeighed = !unit || unit.family === 'weight';
   const unitNote = [t('modals.product.unitNote'), mayBeWeighed && t('measurementUnits.weightNote')];
 
@@ -101,6 +104,7 @@ export function ProductModal(props: RecordModalProps<Product>) {
         <option value="">{t('modals.product.noUnit')}</option>
         <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
+      {hasNewUnit && <Notice tone="warn">{t('modals.product.notConverted')}</Notice>}
       <ProductPriceFields form={form} stored={stored} unit={unit} />
       <TextArea
         label={t('modals.product.notes')}

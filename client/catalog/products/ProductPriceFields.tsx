@@ -1,9 +1,8 @@
 import { FlaskConical, Percent } from 'lucide-react';
 import { useState } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
-import { followsPrice } from '../../../shared/followsPrice.ts';
 import { fieldsOf } from '../../shell/records/validationRules.ts';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
@@ -14,7 +13,7 @@ import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
 import type { MeasurementUnit, Product } from '../catalogTypes.ts';
-import type { ProductValues } from './productForm.ts';
+import { findKeptPrices, type ProductValues } from './productForm.ts';
 
 interface ProductPriceFieldsProps {
   form: UseFormReturn<ProductValues>;
@@ -27,20 +26,25 @@ interface ProductPriceFieldsProps {
 /** Fields for the cost and the selling price, with a calculator for each. */
 export function ProductPriceFields({ form, unit, stored }: ProductPriceFieldsProps) {
   const { t } = useTexts();
-  const money = useMoney();
+  const writePrice = useUnitPrice();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
   /** The cost that the margin calculator has filled in. Its next result may replace it, but not a typed cost. */
   const [calculatedCost, setCalculatedCost] = useState<number>();
   const field = fieldsOf(form);
-  const [kind, typedCost] = form.watch(['item_type', 'cost_price']);
+  const [kind, typedCost, selling_price, inventory_unit_id] = form.watch([
+    'item_type',
+    'cost_price',
+    'selling_price',
+    'inventory_unit_id',
+  ]);
   const cost = readAmount(typedCost);
   const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
   const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
   const write = (name: 'cost_price' | 'selling_price', amount: number) =>
     form.setValue(name, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
-  const unchanged =
-    stored?.presentations?.filter(each => each.is_active && !followsPrice(each, stored)) ?? [];
-  const kept = unchanged.map(({ name, sale_price }) => `${name} (${money(sale_price)})`).join(', ');
+  const kept = findKeptPrices(stored, { selling_price, inventory_unit_id })
+    .map(({ name, sale_price }) => `${name} (${writePrice(sale_price)})`)
+    .join(', ');
 
   const choice = kind === 'product' && (
     <div className="whole">
@@ -65,6 +69,7 @@ export function ProductPriceFields({ form, unit, stored }: ProductPriceFieldsPro
       <FormHead title={t('modals.product.prices')} note={t('modals.product.pricesNote')} />
       <AmountField
         label={t('modals.product.costPrice')}
+        note={kind === 'product' && !typedCost.trim() ? t('modals.product.noCost') : ''}
         after={
           volumeUnit && (
             <IconButton

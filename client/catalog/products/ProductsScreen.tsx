@@ -6,7 +6,7 @@ import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useList } from '../../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../../shell/records/RecordsScreen.tsx';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
@@ -27,7 +27,7 @@ type Kind = (typeof KINDS)[number];
 
 export default function ProductsScreen() {
   const { t } = useTexts();
-  const money = useMoney();
+  const writePrice = useUnitPrice();
   const rights = useRights('products');
   const mayPresent = useRights('productPresentations').update;
   const { data: expiries } = useExpiries();
@@ -40,7 +40,7 @@ export default function ProductsScreen() {
     among: filter.among && { ...filter.among, isFound },
   });
 
-  const priceOf = (price: number | null) => (price === null ? t('fallback.notSet') : money(price));
+  const priceOf = (price: number | null) => (price === null ? t('fallback.notSet') : writePrice(price));
 
   return (
     <>

@@ -1,3 +1,4 @@
+import { proposePrice } from '../../../shared/presentationPrice.ts';
 import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
 import type { MeasurementUnit, Presentation, Product } from '../catalogTypes.ts';
@@ -40,10 +41,12 @@ export const valuesOf = ({ product, presentations }: ProductWithPresentations) =
 /** Selling price of one unit of a product. */
 export type UnitPrice = Product['selling_price'] | undefined;
 
-/** Price of a typed number of units, as text; empty if the price or the number is unknown. */
+/** Proposed price for a typed number of units, as text; empty if there is none. */
 export function priceForUnits(price: UnitPrice, size: string): string {
   const units = readQuantity(size);
-  return typeof price !== 'number' || units === undefined ? '' : writeAmount(price * units);
+  if (typeof price !== 'number' || units === undefined) return '';
+  const proposed = proposePrice(price, units);
+  return proposed === undefined ? '' : writeAmount(proposed);
 }
 
 export const newPresentation = (price: UnitPrice): PresentationValues => ({

@@ -1,3 +1,4 @@
+import { followingPrice } from '../../../shared/presentationPrice.ts';
 import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import type { Product } from '../catalogTypes.ts';
@@ -34,3 +35,17 @@ export const pricesOf = ({ cost_price, selling_price }: ProductValues) => ({
   cost_price: readAmount(cost_price) ?? null,
   selling_price: readAmount(selling_price) ?? null,
 });
+
+/** Presentations on sale that keep their price when the form is stored. */
+export function findKeptPrices(
+  stored: Product | undefined,
+  { selling_price, inventory_unit_id }: Pick<ProductValues, 'selling_price' | 'inventory_unit_id'>,
+) {
+  if (!stored) return [];
+  const after = {
+    selling_price: readAmount(selling_price) ?? null,
+    inventory_unit_id: Number(inventory_unit_id) || null,
+  };
+  const { presentations = [] } = stored;
+  return presentations.filter(each => each.is_active && followingPrice(each, stored, after) === undefined);
+}

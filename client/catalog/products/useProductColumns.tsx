@@ -1,4 +1,4 @@
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import type { Product } from '../catalogTypes.ts';
@@ -9,7 +9,7 @@ import { isService, unitLabelOf } from './productFilter.ts';
 /** Columns of the products, except for the name, which the list adds itself. */
 export function useProductColumns(): Column<Product>[] {
   const { t } = useTexts();
-  const money = useMoney();
+  const writePrice = useUnitPrice();
   const { data: expiries } = useExpiries();
   return [
     { title: t('products.sku'), isSpare: true, text: 'code', cell: ({ sku }) => sku || t('products.noSku') },
@@ -26,13 +26,13 @@ export function useProductColumns(): Column<Product>[] {
     {
       title: t('products.costPrice'),
       isAmount: true,
-      cell: ({ cost_price }) => money(cost_price ?? 0),
+      cell: ({ cost_price }) => writePrice(cost_price ?? 0),
     },
     {
       title: t('products.sellingPrice'),
       isAmount: true,
       place: 'figure',
-      cell: ({ selling_price }) => money(selling_price ?? 0),
+      cell: ({ selling_price }) => writePrice(selling_price ?? 0),
     },
     {
       title: t('products.expiry'),

@@ -1,7 +1,7 @@
 import { Calculator, Minus, Plus, Tag, Trash2, UsersRound } from 'lucide-react';
 import { useState } from 'react';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
@@ -24,6 +24,7 @@ import { commitNumbersFirst } from './useCommitOnBlur.ts';
 export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const money = useMoney();
+  const writePrice = useUnitPrice();
   // Open from the start if the price is missing or invalid, so that the cashier corrects it.
   const [isOpen, setOpen] = useState(line.unit_price === null || hasInvalidPrice(line));
   const { quantity, product, presentation } = line;
@@ -43,7 +44,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
         {isServiceLine(line) && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
         {catalogEntry && (
           <Badge tone="warn">
-            {t('sale.goodsNow', { product: catalogEntry.name, price: money(catalogEntry.price ?? 0) })}
+            {t('sale.goodsNow', { product: catalogEntry.name, price: writePrice(catalogEntry.price ?? 0) })}
           </Badge>
         )}{' '}
         {/* Hidden while the account is charged: if its sale is stored, the stock is already reduced by it. */}

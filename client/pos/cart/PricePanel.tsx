@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { roleNamesOf } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -21,6 +21,7 @@ export function PricePanel(props: PricePanelProps) {
   const user = useSession()?.user;
   const { t } = useTexts();
   const money = useMoney();
+  const writePrice = useUnitPrice();
   const { discount, tax } = amountsOf(line);
   return (
     <div className="price-panel tray">
@@ -37,7 +38,7 @@ export function PricePanel(props: PricePanelProps) {
         <div className="field whole">
           <span className="label">{t('sale.unitPrice')}</span>
           <p className="marks">
-            <strong>{line.unit_price === null ? t('sale.noPrice') : money(line.unit_price)}</strong>{' '}
+            <strong>{line.unit_price === null ? t('sale.noPrice') : writePrice(line.unit_price)}</strong>{' '}
             <Badge>{t('sale.adminOnly')}</Badge>
           </p>
           <p className="note">{t('sale.priceLocked')}</p>

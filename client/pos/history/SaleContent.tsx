@@ -1,5 +1,5 @@
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
@@ -39,12 +39,13 @@ const tinted = (tone: 'bad' | 'good', amount: string) => <Badge tone={tone}>{amo
 function Item({ item }: { item: SaleItem }) {
   const { t } = useTexts();
   const money = useMoney();
+  const writePrice = useUnitPrice();
   const { product, presentation, quantity, unit_price, discount, tax } = item;
   const facts = [
     product?.sku && `${t('products.sku')}: ${product.sku}`,
     `${t('posOrders.quantity')}: ${formatQuantity(quantity)}`,
     !presentation && product?.unit && `${t('posOrders.unit')}: ${product.unit}`,
-    `${t('posOrders.unitPrice')}: ${money(unit_price)}`,
+    `${t('posOrders.unitPrice')}: ${writePrice(unit_price)}`,
   ];
   return (
     <li>

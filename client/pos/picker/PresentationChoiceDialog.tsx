@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import type { OfferedPresentation, ProductChoice } from '../../catalog/catalogTypes.ts';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { type CartLine, newLine } from '../bill/cart.ts';
@@ -15,7 +15,7 @@ interface PresentationChoiceDialogProps {
 /** Asks in which presentation a product is sold. */
 export function PresentationChoiceDialog({ product, onAdd, onClose }: PresentationChoiceDialogProps) {
   const { t } = useTexts();
-  const money = useMoney();
+  const writePrice = useUnitPrice();
   const contentOf = ({ equivalence_units: count, presentationUnit }: OfferedPresentation) => {
     const unit = product.inventoryUnit?.symbol || product.unit || t('sale.units', { count });
     const soldIn = presentationUnit && t('sale.soldIn', { unit: presentationUnit.symbol });
@@ -36,7 +36,7 @@ export function PresentationChoiceDialog({ product, onAdd, onClose }: Presentati
         >
           <ProductPicture product={product} />
           <span className="name">{presentation.name}</span>
-          <span className="strong">{money(presentation.sale_price)}</span>
+          <span className="strong">{writePrice(presentation.sale_price)}</span>
           <span className="marks note">{contentOf(presentation)}</span>
           <Plus aria-hidden />
         </button>

@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { memo } from 'react';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 
@@ -38,14 +38,14 @@ export const Tile = memo(({ product, isDisabled, onPick }: PickRowProps) => {
 
 export const PickRow = memo(({ product, isDisabled, onPick }: PickRowProps) => {
   const { t } = useTexts();
-  const money = useMoney();
+  const writePrice = useUnitPrice();
   const { name, item_type, selling_price, available_quantity: count } = product;
   const isService = item_type === 'service';
   return (
     <button type="button" className="pick" disabled={isDisabled} onClick={() => onPick(product)}>
       <ProductPicture product={product} />
       <span className="name">{name}</span>
-      <span className="strong">{money(selling_price ?? 0)}</span>
+      <span className="strong">{writePrice(selling_price ?? 0)}</span>
       <span className="marks">
         <Badge tone={isService ? 'brand' : undefined}>
           {t(isService ? 'productPicker.service' : 'productPicker.product')}

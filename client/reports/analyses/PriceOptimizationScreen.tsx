@@ -1,4 +1,4 @@
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
@@ -7,7 +7,7 @@ import { ProductCell, productAnalysisProps } from './ProductCell.tsx';
 
 export default function PriceOptimizationScreen() {
   const { t } = useTexts();
-  const money = useMoney();
+  const writePrice = useUnitPrice();
   return (
     <AnalysisScreen
       {...productAnalysisProps}
@@ -29,18 +29,18 @@ export default function PriceOptimizationScreen() {
           place: 'item-cell',
           cell: product => (
             <ProductCell product={product}>
-              {t('ai.priceOptimization.headers.currentPrice')}: {money(product.current_price)}
+              {t('ai.priceOptimization.headers.currentPrice')}: {writePrice(product.current_price)}
               {product.note && <p>{product.note}</p>}
             </ProductCell>
           ),
         },
-        { title: 'currentPrice', isAmount: true, cell: row => money(row.current_price) },
+        { title: 'currentPrice', isAmount: true, cell: row => writePrice(row.current_price) },
         {
           title: 'recommended',
           place: 'figure',
           isAmount: true,
           cell: ({ recommended_price }) => (
-            <span className="advised">{money(recommended_price ?? undefined)}</span>
+            <span className="advised">{writePrice(recommended_price ?? undefined)}</span>
           ),
         },
         {

@@ -118,7 +118,10 @@ function ShiftBar({ shift, place, selectedShift, onSelectShift }: ShiftBarProps)
       onClick={() => onSelectShift(shift)}
     >
       <span className="one-line">{times}</span>
-      <span className="one-line strong">{money(shift.total_profit)}</span>
+      {/* The amount comes first: at the edge of the screen, only the label is cut off. */}
+      <span className="one-line">
+        <strong>{money(shift.total_profit)}</strong> {t('dashboard.profit')}
+      </span>
     </button>
   );
 }

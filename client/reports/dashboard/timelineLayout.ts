@@ -10,8 +10,8 @@ const HOUR_WIDTH = 12;
 const DAY_WIDTH = 170;
 /** Days without data show only their date. */
 const UNKNOWN_DAY_WIDTH = 120;
-/** Wide enough for an amount of hundreds of millions. */
-const MIN_BAR_WIDTH = 108;
+/** Wide enough for two times, and for a profit of hundreds of millions with its label. */
+const MIN_BAR_WIDTH = 160;
 const BAR_HEIGHT = 34;
 const BAR_GAP = 10;
 const ROW_GAP = 22;

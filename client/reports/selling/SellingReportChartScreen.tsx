@@ -1,39 +1,35 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { keepPreviousData } from '@tanstack/react-query';
 import { TrendingUp } from 'lucide-react';
+import type { getSoldProducts } from '../../../server/services/reports/soldProducts.ts';
+import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { withQuery } from '../../shell/records/lists.ts';
-import { request } from '../../shell/session/api.ts';
-import { useDate, useMoney } from '../../shell/session/companySettings.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
+import { useDate, useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { distinctNames, largestGroups, latestOf } from '../frame/reportRows.ts';
+import { largestGroups, latestOf, sumBy } from '../frame/reportRows.ts';
 import { SellingFilterBar } from './SellingFilterBar.tsx';
-import { isCancelled, SELLING_REPORT_PATH, type SellingReportLine, sellingTotalsOf } from './sellingLines.ts';
+import { SELLING_REPORT_PATH } from './sellingLines.ts';
 import { useSellingFilters } from './useSellingFilters.ts';
 
-/** The chart covers only the newest lines. */
-const MAX_LINES = 1000;
-const MAX_PRODUCTS = 15;
+type SoldProducts = ResponseData<typeof getSoldProducts>;
+type SoldProduct = SoldProducts['products'][number];
 
-const revenueOf = (lines: readonly SellingReportLine[]) => sellingTotalsOf(lines).revenue;
+const revenueOf = (products: readonly SoldProduct[]) => sumBy(products, ({ revenue }) => revenue);
 
 /** Chart of the products with the highest revenue. */
 export default function SellingReportChartScreen() {
   const { t } = useTexts();
   const money = useMoney();
+  const writePrice = useUnitPrice();
   const writeDate = useDate();
   const filters = useSellingFilters('selling-report-chart');
-  const parameters = { ...filters.parameters, limit: MAX_LINES };
-  const query = useQuery({
-    queryKey: [SELLING_REPORT_PATH, parameters],
-    queryFn: () => request<SellingReportLine[]>(withQuery(SELLING_REPORT_PATH, parameters)),
+  const query = useApiQuery<SoldProducts>(withQuery(`${SELLING_REPORT_PATH}/products`, filters.parameters), {
     placeholderData: keepPreviousData,
     enabled: filters.scope.isReady,
   });
-  const { data: lines = [], pagination } = query.data ?? {};
-  const sold = lines.filter(line => !isCancelled(line));
-  const all = sellingTotalsOf(sold);
-  const isTruncated = (pagination?.totalItems ?? 0) > MAX_LINES;
+  const { products = [], totals = { products: 0, revenue: 0, units: 0, orders: 0 } } = query.data ?? {};
   return (
     <ReportChartFrame
       name="selling-report"
@@ -41,34 +37,39 @@ export default function SellingReportChartScreen() {
       tools={<SellingFilterBar filters={filters} />}
       query={query}
       sums={[
-        ['reports.totalProducts', all.products, 'reports.sold'],
-        ['reports.totalRevenue', money(all.revenue), 'reports.generated'],
-        ['reports.quantitySold', all.units, 'reports.units'],
-        ['reports.totalOrders', all.orders, 'reports.sales'],
+        ['reports.totalProducts', totals.products, 'reports.sold'],
+        ['reports.totalRevenue', money(totals.revenue), 'reports.generated'],
+        ['reports.quantitySold', totals.units, 'reports.units'],
+        ['reports.totalOrders', totals.orders, 'reports.sales'],
       ]}
       heading="reports.topProducts"
-      note={t(isTruncated ? 'reports.newestOnly' : 'reports.withoutCancelled', {
-        count: formatNumber(MAX_LINES),
+      note={t(totals.products > products.length ? 'reports.topOnly' : 'reports.withoutCancelled', {
+        count: products.length,
       })}
-      entries={largestGroups(sold, line => line.product?.name, revenueOf).slice(0, MAX_PRODUCTS)}
+      entries={largestGroups(products, ({ name }) => name, revenueOf)}
       bars={[{ name: 'reports.revenue', read: revenueOf, tone: 'brand' }]}
       write={money}
-      tooltipOf={lines => {
-        const { revenue, units } = sellingTotalsOf(lines);
-        const customers = distinctNames(lines, ({ customer }) =>
-          customer.client_id ? customer.name : t('reports.walkIn'),
-        );
+      tooltipOf={products => {
+        const sum = (name: 'units' | 'lines' | 'customers' | 'locations') =>
+          sumBy(products, product => product[name]);
+        const [revenue, units] = [revenueOf(products), sum('units')];
+        const customers = products.flatMap(product => product.top_customers);
         return {
           facts: [
             ['reports.totalRevenue', money(revenue)],
             ['reports.quantitySold', formatNumber(units)],
-            ['reports.orders', lines.length],
-            ['reports.avgUnitPrice', money(units > 0 ? revenue / units : 0)],
-            ['reports.customers', customers.length],
-            ['reports.locations', distinctNames(lines, line => line.location.name).length],
-            ['reports.lastSale', writeDate(latestOf(lines, line => line.order_date))],
+            ['reports.orders', sum('lines')],
+            ['reports.avgUnitPrice', writePrice(units > 0 ? revenue / units : 0)],
+            ['reports.customers', sum('customers')],
+            ['reports.locations', sum('locations')],
+            ['reports.lastSale', writeDate(latestOf(products, ({ last_sale }) => last_sale))],
           ],
-          list: { label: 'reports.topCustomers', names: customers, maxShown: 3 },
+          list: {
+            label: 'reports.topCustomers',
+            names: customers.map(name => name ?? t('reports.walkIn')),
+            maxShown: 3,
+            count: sum('customers'),
+          },
         };
       }}
     />

@@ -1,4 +1,4 @@
-import { useDate, useMoney } from '../../shell/session/companySettings.ts';
+import { useDate, useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
@@ -12,6 +12,7 @@ export function useSellingColumns(): Column<SellingReportLine>[] {
   const { t } = useTexts();
   const writeDate = useDate();
   const money = useMoney();
+  const writePrice = useUnitPrice();
   const dateOf = ({ order_date }: SellingReportLine) => writeDate(order_date);
   const quantityOf = (line: SellingReportLine) =>
     `${formatNumber(line.quantity_sold)} ${unitOf(line) || t('reports.pieces')}`;
@@ -49,7 +50,7 @@ export function useSellingColumns(): Column<SellingReportLine>[] {
           <strong>{line.product?.name}</strong>
           {line.product?.sku && <p className="small-note not-phone">{line.product.sku}</p>}
           <p className="note phone-only">
-            {quantityOf(line)} × {money(line.unit_price)}
+            {quantityOf(line)} × {writePrice(line.unit_price)}
             <br />#{line.order_id} · {dateOf(line)}
             <br />
             {placeOf(line)} · {customerOf(line)}
@@ -62,7 +63,7 @@ export function useSellingColumns(): Column<SellingReportLine>[] {
       title: t('reports.unitPrice'),
       sortKey: 'unit_price',
       isAmount: true,
-      cell: line => money(line.unit_price),
+      cell: line => writePrice(line.unit_price),
     },
     {
       title: t('reports.totalPrice'),

@@ -1,4 +1,4 @@
-import { formatMoney } from '../../../shared/money.ts';
+import { formatMoney, formatUnitPrice } from '../../../shared/money.ts';
 import { useApiQuery } from '../records/useApiQuery.ts';
 import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../values/times.ts';
 import { usePermissions } from './permissions.ts';
@@ -26,6 +26,12 @@ export function useSettings() {
 export function useMoney() {
   const { currency } = useSettings();
   return (amount: number | undefined) => formatMoney(amount, currency);
+}
+
+/** Formats prices of one unit, which have cents also in pesos. */
+export function useUnitPrice() {
+  const { currency } = useSettings();
+  return (price: number | undefined) => formatUnitPrice(price, currency);
 }
 
 /** Formats dates in the company's format and time zone. */

@@ -2,6 +2,7 @@ import type { Request } from 'express';
 import { type FailureResponse, HttpError } from '../../lib/errors.ts';
 import { readScope } from '../../services/reports/reportScope.ts';
 import { getSellingReport } from '../../services/reports/sellingReport.ts';
+import { getSoldProducts } from '../../services/reports/soldProducts.ts';
 import {
   getCriticalStockLevels,
   getStockSummaryByLocation,
@@ -34,6 +35,10 @@ export const ReportController = {
   getSellingReport: reportHandler('selling report', (companyId, { query }) =>
     getSellingReport(companyId, readScope(query), query),
   ),
+
+  getSoldProducts: reportHandler('sold products', async (companyId, { query }) => ({
+    data: await getSoldProducts(companyId, readScope(query), query),
+  })),
 
   getCriticalStockLevels: reportHandler('critical stock levels', async (companyId, { query }) => ({
     data: await getCriticalStockLevels(companyId, readScope(query).locationIds),

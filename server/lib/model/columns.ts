@@ -1,3 +1,4 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { Column, MAX_TEXT_BYTES } from './column.ts';
 
 export { NOW } from './column.ts';
@@ -24,6 +25,15 @@ export const largeJson = <Value>() => json<Value>(16_000_000);
 export const decimal = (precision: number, scale: number) =>
   new Column<number, false>({ kind: 'decimal', precision, scale });
 export const money = () => decimal(15, 2);
+/** Price or cost in the catalog. Rounded to cents, that of a gram could become 0, so further decimals are refused. */
+export const unitPrice = (precision = 15) =>
+  decimal(precision, 2)
+    .min(0)
+    // Smaller differences are floating-point errors.
+    .rule(
+      price => Math.abs(roundMoney(price) - price) < 1e-6,
+      '{column} must have at most two decimal places',
+    );
 /** A stock quantity, an equivalence or a step. */
 export const quantity = () => decimal(18, 6);
 

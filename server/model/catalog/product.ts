@@ -1,4 +1,4 @@
-import { boundedText, deletedAt, integer, longText, money, text } from '../../lib/model/columns.ts';
+import { boundedText, deletedAt, integer, longText, text, unitPrice } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
@@ -21,8 +21,8 @@ export const Product = defineModel('Product', {
     description: longText().nullable().length(0, VALIDATION.PRODUCT_DESCRIPTION_MAX_LENGTH),
     unit: boundedText(0, VALIDATION.PRODUCT_UNIT_MAX_LENGTH).nullable().default(DEFAULTS.PRODUCT_UNIT),
     item_type: itemType,
-    cost_price: money().nullable().min(0),
-    selling_price: money().nullable().min(0),
+    cost_price: unitPrice().nullable(),
+    selling_price: unitPrice().nullable(),
     /** URL, or path of an uploaded image. */
     image: boundedText(0, 500).nullable(),
     deleted_at: deletedAt(),

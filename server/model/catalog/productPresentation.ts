@@ -1,4 +1,12 @@
-import { boolean, boundedText, decimal, integer, quantity, text } from '../../lib/model/columns.ts';
+import {
+  boolean,
+  boundedText,
+  decimal,
+  integer,
+  quantity,
+  text,
+  unitPrice,
+} from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { recordCatalogChanges } from './catalogChange.ts';
@@ -14,7 +22,9 @@ export const ProductPresentation = defineModel('product_presentation', {
     name: boundedText(1, 100),
     /** Number of inventory units in one presentation. */
     equivalence_units: quantity().default(1),
-    sale_price: decimal(12, 2).default(0),
+    /** Inventory unit to which size and price refer, if the product has another one since. */
+    former_unit_id: integer().nullable(),
+    sale_price: unitPrice(12).default(0),
     barcode: boundedText(0, 100).nullable(),
     is_default: boolean().default(false),
     is_active: boolean().default(true),

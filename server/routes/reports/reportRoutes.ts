@@ -20,4 +20,5 @@ export const reportRoutes = Router()
     ReportController.getProductPurchaseAnalysis,
   )
   .get('/selling-report', viewReport('report_selling'), ReportController.getSellingReport)
+  .get('/selling-report/products', viewReport('report_selling'), ReportController.getSoldProducts)
   .get('/purchase-report', viewReport('report_purchase'), ReportController.getPurchaseReport);

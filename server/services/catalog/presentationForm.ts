@@ -34,7 +34,7 @@ export function normalizePresentationPayload(form: PresentationForm) {
     is_active: readFlag(form.is_active, true, TRUE_PATTERN),
     allows_decimal_quantity: readFlag(form.allows_decimal_quantity, null, TRUE_PATTERN),
     quantity_step: quantity_step > 0 ? quantity_step : null,
-  } satisfies FormColumns<typeof ProductPresentation, 'product_id'>;
+  } satisfies FormColumns<typeof ProductPresentation, 'product_id' | 'former_unit_id'>;
 }
 
 /**

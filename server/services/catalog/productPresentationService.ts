@@ -111,6 +111,9 @@ async function store(
     stored.find(each => each.presentation_id === presentation_id),
     `Presentation ${presentation_id} not found for this product`,
   );
-  await presentation.save(item).catch(rethrowAsHttpError);
+  const { equivalence_units, sale_price } = presentation;
+  // A new size or price refers to the present unit of the product.
+  const isNew = item.equivalence_units !== equivalence_units || item.sale_price !== sale_price;
+  await presentation.save({ ...item, ...(isNew && { former_unit_id: null }) }).catch(rethrowAsHttpError);
   return presentation;
 }

@@ -1,4 +1,4 @@
-import { followsPrice } from '../../../shared/followsPrice.ts';
+import { followingPrice, type PricedProduct } from '../../../shared/presentationPrice.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, containing } from '../../lib/model/conditions.ts';
@@ -25,7 +25,9 @@ const WITH_COMPANY_CATEGORY_AND_UNIT = {
   company: { columns: ['company_id', 'name'] },
   ...WITH_CATEGORY_AND_UNIT,
 } as const;
-const PRESENTATION_SUMMARY = { columns: ['name', 'equivalence_units', 'sale_price', 'is_active'] } as const;
+const PRESENTATION_SUMMARY = {
+  columns: ['name', 'equivalence_units', 'former_unit_id', 'sale_price', 'is_active'],
+} as const;
 
 export function listProducts(companyId: number, query: ListQuery) {
   const { page, limit, search, sortBy, sortOrder, category_id } = query;
@@ -143,26 +145,27 @@ export async function createProduct(companyId: number, form: ProductForm) {
 
 export async function updateProduct(companyId: number, id: unknown, form: ProductForm) {
   const product = await requireProduct(companyId, id, { lock: true });
-  const { image } = product;
+  const before = { ...product };
   const changes = await readFields(companyId, form, product);
   // The stock of a service appears in no list.
   if (changes.item_type === 'service' && (await isInStock({ product_id: product.product_id }, companyId))) {
     throw new HttpError(409, 'A product that is in stock cannot become a service');
   }
-  const following = await findPresentationsFollowingPrice(product);
   await product.save(changes).catch(rethrowAsHttpError);
-  for (const presentation of following) {
-    const sale_price = product.selling_price ?? presentation.sale_price;
-    await presentation.save({ sale_price }).catch(rethrowAsHttpError);
-  }
-  if (product.image !== image) await db.afterCommit(() => deleteProductImageFile(image));
+  await updatePresentations(before, product);
+  if (product.image !== before.image) await db.afterCommit(() => deleteProductImageFile(before.image));
   return { record: product, changes };
 }
 
-/** Presentations whose price follows that of the product. */
-async function findPresentationsFollowingPrice(product: RecordOf<typeof Product>) {
-  const presentations = await ProductPresentation.findAll({ where: { product_id: product.product_id } });
-  return presentations.filter(each => followsPrice(each, product));
+/** Updates the prices that follow that of the product, or notes the unit to which the presentations still refer. */
+async function updatePresentations(before: PricedProduct, product: RecordOf<typeof Product>) {
+  const { product_id, inventory_unit_id } = product;
+  const hasNewUnit = inventory_unit_id !== before.inventory_unit_id;
+  for (const presentation of await ProductPresentation.findAll({ where: { product_id } })) {
+    const sale_price = followingPrice(presentation, before, product);
+    const former_unit_id = hasNewUnit ? (presentation.former_unit_id ?? before.inventory_unit_id) : undefined;
+    await presentation.save({ sale_price, former_unit_id }).catch(rethrowAsHttpError);
+  }
 }
 
 /**

@@ -15,7 +15,7 @@ import {
   searchFilter,
 } from './sellingFilters.ts';
 
-type Query = Record<string, unknown>;
+export type Query = Record<string, unknown>;
 
 /** A page of the sale lines of a company. Cancelled sales are listed, but not included in the summary. */
 export async function getSellingReport(companyId: number, scope: ReportScope, query: Query) {
@@ -29,7 +29,7 @@ export async function getSellingReport(companyId: number, scope: ReportScope, qu
 }
 
 /** Combines all filters of the request. */
-async function readFilter(companyId: number, scope: ReportScope, query: Query): Promise<SqlFilter> {
+export async function readFilter(companyId: number, scope: ReportScope, query: Query): Promise<SqlFilter> {
   const month = readText(query.month);
   const search = readText(query.search);
   const parts: SqlFilter[] = [
@@ -53,7 +53,7 @@ const monthFilter = (month: string): SqlFilter => ({
  * Tables and condition for the lines. The join order is fixed: sales first, so that the index of the sort order finds
  * the lines of a page. The products of the company are checked last, for the remaining lines only.
  */
-const filteredLinesSql = ({ sql }: SqlFilter) =>
+export const filteredLinesSql = ({ sql }: SqlFilter) =>
   `pos_sales AS sales ${db.sql.thenJoin} pos_sale_items AS items ON items.sale_id = sales.sale_id
    WHERE sales.company_id = :companyId${sql} AND ${ofProductsSql()}`;
 

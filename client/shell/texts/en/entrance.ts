@@ -53,7 +53,7 @@ export const controls: typeof es.controls = {
   clearSearch: 'Clear search',
   wholeRow: 'All details',
   closeNotification: 'Close notification',
-  badAmount: 'We cannot read this amount. E.g. 50,000',
+  badAmount: 'We cannot read this amount. Use two decimals at most. E.g. 50,000 or 4.50',
   badQuantity: 'Enter a quantity above zero',
   unclearQuantity: 'Is it {{whole}} or {{fraction}}? Type one of the two.',
   badDate: 'Enter the whole date, with the four digits of the year',

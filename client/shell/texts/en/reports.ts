@@ -136,7 +136,7 @@ export const reports: typeof es.reports = {
   words: { COMPLETED: 'Completed', PENDING: 'Pending', CANCELLED: 'Cancelled', PAID: 'Paid' },
   notExported: 'We could not export the report',
   topProducts: 'Top Products by Revenue',
-  newestOnly: 'Only the {{count}} most recent sale lines. Cancelled sales do not count.',
+  topOnly: 'The first {{count}}. Cancelled sales do not count.',
   withoutCancelled: 'Cancelled sales do not count.',
   revenue: 'Revenue',
   products: 'Products',

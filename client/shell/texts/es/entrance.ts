@@ -53,7 +53,7 @@ export const controls = {
   clearSearch: 'Limpiar búsqueda',
   wholeRow: 'Todos los datos',
   closeNotification: 'Cerrar notificacion',
-  badAmount: 'No entendemos este valor. Ej: 50.000',
+  badAmount: 'No entendemos este valor. Usa dos decimales como máximo. Ej: 50.000 o 4,50',
   badQuantity: 'Escribe una cantidad mayor que cero',
   unclearQuantity: '¿Son {{whole}} o {{fraction}}? Escribe uno de los dos.',
   badDate: 'Escribe la fecha completa, con las cuatro cifras del año',

@@ -52,6 +52,8 @@ export const refusals: Record<string, string> = {
   'A location that has terminals, stock or sales cannot be deleted':
     'Esta ubicación tiene terminales, existencias o ventas y no se puede eliminar.',
   '{{kind}} price must be greater than or equal to 0': 'Un precio no puede ser menor que cero',
+  'Validation failed: {{column}} must have at most two decimal places':
+    'Un precio puede tener dos decimales como máximo',
   'A record with this {{columns}} already exists ({{values}})': 'Ya existe un registro igual: {{values}}',
   'A presentation with name "{{name}}" already exists for this product':
     'El producto ya tiene una presentación con el nombre {{name}}',

@@ -135,8 +135,7 @@ export const reports = {
   words: { COMPLETED: 'Completada', PENDING: 'Pendiente', CANCELLED: 'Cancelada', PAID: 'Pagada' },
   notExported: 'No pudimos exportar el informe',
   topProducts: 'Productos con más ingresos',
-  newestOnly:
-    'Solo las {{count}} {{count|línea|líneas}} de venta más recientes. Las ventas canceladas no cuentan.',
+  topOnly: 'Los primeros {{count}}. Las ventas canceladas no cuentan.',
   withoutCancelled: 'Las ventas canceladas no cuentan.',
   revenue: 'Ingresos',
   products: 'Productos',
