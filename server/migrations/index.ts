@@ -4,6 +4,7 @@ import { assignFirstSessionsToCycles } from './assignFirstSessionsToCycles.ts';
 import { assignSessionLocations } from './assignSessionLocations.ts';
 import { clearDeletedReferences } from './clearDeletedReferences.ts';
 import { clearStockRests } from './clearStockRests.ts';
+import { compareInvoicesWithSales } from './compareInvoicesWithSales.ts';
 import { copyPresentationsToSaleLines } from './copyPresentationsToSaleLines.ts';
 import { decideGrantAccess } from './decideGrantAccess.ts';
 import { ensurePosSalePaymentMethodNullable } from './ensurePosSalePaymentMethodNullable.ts';
@@ -26,6 +27,7 @@ const MIGRATIONS: readonly Migration[] = [
   clearDeletedReferences,
   clearStockRests,
   resetUnconfirmedInvoices,
+  compareInvoicesWithSales,
   assignFirstSessionsToCycles,
   decideGrantAccess,
 ];

@@ -14,11 +14,13 @@ import { Client } from '../../server/model/catalog/client.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Upgrade } from '../../server/model/upgrade.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
+import { aSaleToInvoice } from '../support/invoicing.ts';
 import { aColleague, anOwner, type Person, rightsOf, signIn } from '../support/server.ts';
 import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
@@ -43,6 +45,18 @@ test('a product that an earlier version has deleted shows its number, and its sa
   });
   expect(status).toBe(200);
   expect(await shop.stockOf(product)).toBe(8);
+});
+
+test('an invoice whose sale was cancelled before the update still needs its credit note', async () => {
+  process.env.DIAN_STAND_IN = '1';
+  const { owner, sale_id, invoiceNextClient } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceNextClient()).body.data;
+  await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  await owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  await DianDocument.update({ needs_credit_note: false }, { dian_document_id });
+  await migrateRecords(new Set(['dian_documents.needs_credit_note']));
+  const { data } = (await owner.get('/api/dian/documents')).body;
+  expect(data).toMatchObject([{ status: 'ACCEPTED', credit_note_due: true }]);
 });
 
 /** Restores the state of the previous version: companies shared roles, whose names were unique. */

@@ -10,6 +10,11 @@ afterAll(billing.close);
 beforeEach(billing.connect);
 const { answering } = billing;
 
+interface Listed {
+  dian_document_id: number;
+  status: string;
+}
+
 /** An owner set up for electronic invoices, with functions to create, send and list documents. */
 async function anIssuer() {
   const owner = await anOwner();
@@ -83,6 +88,21 @@ test.each([
   expect((await send(id)).body.data.status).toBe('ACCEPTED');
 });
 
+test.each([
+  { answer: { success: true, data: { status: 'PENDING' } }, errors: [] },
+  { answer: { success: true, data: { status: 'REJECTED' } }, errors: [] },
+  {
+    answer: { success: true, data: { status: 'REJECTED', status_description: 'FAK24' } },
+    errors: ['FAK24'],
+  },
+  { answer: { message: 'Procesado', data: { status: 'ACCEPTED' } }, errors: [] },
+])('of $answer only $errors are errors', async ({ answer, errors }) => {
+  const { make, send, list } = await anIssuer();
+  answering({ invoice: says(200, answer) });
+  await send(await make());
+  expect(await list()).toMatchObject([{ status: answer.data.status, validation_errors: errors }]);
+});
+
 test('an invoice that the billing service has taken does not go out again, whatever its state says', async () => {
   const { make, send } = await anIssuer();
   const id = await make();
@@ -154,9 +174,11 @@ test.each([
   billing.answers = undefined;
   const { document } = (await validate('zip-a', idAt(given.named))).body.data;
   expect(document).toMatchObject({ dian_document_id: idAt(given.settled), status: 'ACCEPTED' });
-  const statuses = (await list()).map((one: { status: string }) => one.status).reverse();
+  const statuses = new Map((await list()).map((one: Listed) => [one.dian_document_id, one.status]));
   const isDone = (index: number) => [given.settled, given.accepted].includes(index);
-  expect(statuses).toEqual([0, 1].map(index => (isDone(index) ? 'ACCEPTED' : 'PENDING')));
+  expect(ids.map(id => statuses.get(id))).toEqual(
+    [0, 1].map(index => (isDone(index) ? 'ACCEPTED' : 'PENDING')),
+  );
 });
 
 test('a ZipKey settles the document whose answer was lost with it', async () => {

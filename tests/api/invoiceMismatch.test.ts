@@ -109,6 +109,8 @@ test.each<Change>([
     200,
     fits ? {} : { invoice_to_credit: NUMBER },
   ]);
+  // The list of invoices says the same as the response to the cashier.
+  expect((await owner.get('/api/dian/documents')).body.data).toMatchObject([{ credit_note_due: !fits }]);
 });
 
 test('an invoice that is accepted after its sale was cancelled asks for a credit note until it has one', async () => {

@@ -117,6 +117,40 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   await page.getByRole('dialog').getByText('para Consumidor final por $ 6.000').waitFor();
 });
 
+test('a sale is never invoiced to the customer of the document before, and says where it is sent', async () => {
+  const { owner, products, sell } = await anOpenShop();
+  await setUpInvoicing(owner);
+  const { dian_document_id } = (await createDocument(owner)).body.data;
+  await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  await owner.put('/api/dian/configuration', { environment: 'PRODUCTION', numbering_prefix: 'FE' });
+  const page = await openInvoicing(owner);
+  await press(page, 'Ajustes avanzados');
+  await step(page, /Pruebas/).click();
+  const createFor = async (customer: string, invoice_number = '') => {
+    const created = page.waitForResponse(/documents(\/from-sale\/.*)?$/);
+    await page.getByLabel('Venta POS opcional').fill(invoice_number);
+    await press(page, 'Editar payload');
+    const dialog = page.getByRole('dialog');
+    const payload = dialog.getByRole('textbox');
+    await payload.fill((await payload.inputValue()).replace('Consumidor final', customer));
+    await dialog.getByRole('button', { name: 'Crear prueba' }).click();
+    expect((await (await created).json()).data.customer_name).toBe(customer);
+    await dialog.getByRole('button', { name: 'Cerrar' }).last().click();
+  };
+  const sales: string[] = [];
+  for (let count = 0; count < 3; count += 1) {
+    sales.push((await sell(products[0] ?? 0, 1)).body.data.sale.invoice_number);
+  }
+  await createFor('Ferretería El Tornillo', sales[0]);
+  expect(await page.getByLabel('Venta POS opcional').inputValue()).toBe('');
+  await createFor('Consumidor final', sales[1]);
+  await createFor('Panadería Sol');
+  await createFor('Consumidor final', sales[2]);
+  await press(page, 'Vista facturas');
+  const unsent = page.getByRole('row', { name: sales[2] });
+  await unsent.getByText('Sin enviar. Envíala en Ajustes avanzados, Enviadas.').last().waitFor();
+});
+
 test('an invoice that the tax authority rejects is a failure with its reason, when it is sent and when it is asked for', async () => {
   billing.connect();
   const owner = await anOwner();

@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { DianSettings } from '../../server/model/invoicing/dianSettings.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { aBillingService } from '../support/billingService.ts';
 import { aSlowCertificate, olderCertificate } from '../support/certificate.ts';
@@ -325,6 +326,22 @@ test.each([
   const { data } = (await owner.get('/api/dian/configuration')).body;
   expect([data.has_certificate, data.certificate_name]).toEqual([false, undefined]);
 });
+
+test.each([{ practice: '' }, { practice: '1' }])(
+  'an expired certificate counts as missing (practice mode: $practice)',
+  async ({ practice }) => {
+    process.env.DIAN_STAND_IN = practice;
+    const owner = await prepared(await anOwner());
+    const { dian_document_id } = (await createDocument(owner)).body.data;
+    const { company_id } = owner.user;
+    await DianSettings.update({ certificate_expires_at: '2020-01-31 23:59:59' }, { company_id });
+    const { data } = (await owner.get('/api/dian/configuration')).body;
+    expect(data).toMatchObject({ has_certificate: false, certificate_expires_at: expect.any(String) });
+    const refused = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+    expect(refused.body.message).toBe('No puedes facturar aun. Faltan: certificado P12');
+    expect(billing.askedFor('/invoices')).toEqual([]);
+  },
+);
 
 test('a certificate in the ciphers of older programs is as good as any', async () => {
   const owner = await anOwner();

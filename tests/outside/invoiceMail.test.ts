@@ -6,6 +6,7 @@ import { aBillingService } from '../support/billingService.ts';
 import { createDocument, PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
 import { aMailServer, decodeMail } from '../support/mailServer.ts';
 import { anOwner, type Person } from '../support/server.ts';
+import { aShop } from '../support/shop.ts';
 
 const billing = await aBillingService();
 const mailServer = await aMailServer();
@@ -119,6 +120,26 @@ test.each([
   expect(mailServer.mails).toHaveLength(1);
 });
 
+test('a mail that was refused for its address goes to the corrected one of the client', async () => {
+  const owner = await aMailingOwner();
+  const { client_id, location_id, cash, products } = await aShop({ owner });
+  const correctClient = (email: string) => owner.put(`/api/clients/${client_id}`, { email });
+  await correctClient('rosa@nowhere.co');
+  const sale = await owner.post('/api/pos-sales', {
+    ...{ client_id, location_id, payment_method_id: cash, total_amount: 1000 },
+    saleItems: [{ product_id: products[0], quantity: 1, unit_price: 1000 }],
+  });
+  const { data } = (await owner.post(`/api/dian/documents/from-sale/${sale.body.data.sale_id}`, {})).body;
+  const path = `/api/dian/documents/${data.dian_document_id}`;
+  await owner.post(`${path}/send`);
+  const refused = { email_status: 'WAITING', email_note: expect.stringContaining('la dirección') };
+  await mailed(owner, { ...refused, needs_attention: true });
+  await correctClient('rosa@shop.co');
+  await owner.post(`${path}/status`);
+  await mailed(owner, { email_status: 'SENT', email_note: null, needs_attention: false });
+  expect(mailServer.mails).toMatchObject([{ to: '<rosa@shop.co>' }]);
+});
+
 test('an invoice that is accepted later is mailed then, and says which files nobody gave', async () => {
   const owner = await aMailingOwner({ invoice_email_attach_zip: true });
   invoiceAnswer.status = 'SENT';
@@ -213,5 +234,6 @@ test('a note names the accepted invoice of its company that it corrects', async 
     send_email: true,
     billing_reference: { number: 'SETP990000000', uuid: 'CUFE-<1>', issue_date: expect.stringMatching(/Z$/) },
   });
-  expect(await newest(owner)).toMatchObject({ corrected_document_id: id, email_status: null });
+  const { data: list } = (await owner.get('/api/dian/documents')).body;
+  expect(list).toContainEqual(expect.objectContaining({ corrected_document_id: id, email_status: null }));
 });

@@ -9,13 +9,13 @@ interface Mail {
 }
 
 /**
- * Mock SMTP server: accepts one password and keeps received mails in `mails`. With `isSilent`, it accepts connections
- * but never responds.
+ * Mock SMTP server: accepts one password and keeps received mails in `mails`. It refuses recipients at `unknownHost`. With
+ * `isSilent`, it accepts connections but never responds.
  */
 export async function aMailServer() {
   const mails: Mail[] = [];
   const sockets = new Set<Socket>();
-  const mailServer = { mails, password: 'secret', isSilent: false };
+  const mailServer = { mails, password: 'secret', unknownHost: 'nowhere.co', isSilent: false };
   const server = createServer(socket => {
     sockets.add(socket);
     if (!mailServer.isSilent) talk(socket, mailServer).catch(() => socket.destroy());
@@ -29,7 +29,10 @@ export async function aMailServer() {
   return Object.assign(mailServer, { port, close });
 }
 
-async function talk(socket: Socket, { mails, password }: { mails: Mail[]; password: string }) {
+async function talk(
+  socket: Socket,
+  { mails, password, unknownHost }: { mails: Mail[]; password: string; unknownHost: string },
+) {
   const say = (line: string) => socket.write(`${line}\r\n`);
   let mail: Mail | undefined;
   let isContent = false;
@@ -45,6 +48,8 @@ async function talk(socket: Socket, { mails, password }: { mails: Mail[]; passwo
     else if (line.startsWith('AUTH PLAIN')) {
       const [, , given] = Buffer.from(line.slice(11), 'base64').toString().split('\0');
       say(given === password ? '235 welcome' : '535 wrong password');
+    } else if (line.startsWith('RCPT TO:') && line.includes(`@${unknownHost}`)) {
+      say('550 unknown recipient');
     } else if (line.startsWith('RCPT TO:')) {
       mail = { to: line.slice(8), content: '' };
       say('250 fine');

@@ -42,10 +42,15 @@ function CertificatePart() {
   const { form } = useInvoicingContext();
   const [isOpen, setOpen] = useState(false);
   const { certificate_name: name, certificate_expires_at: end } = form;
-  const state = hasStoredCertificate(form)
-    ? t('invoicing.certificate.stored') + (name ? ` (${name})` : '')
-    : t('invoicing.certificate.none');
-  const expiry = end ? t('invoicing.certificate.expires', { date: write(end) }) : '';
+  // The server counts an expired certificate as missing.
+  const hasExpired = !hasStoredCertificate(form) && Date.parse(end ?? '') < Date.now();
+  const state =
+    hasStoredCertificate(form) || hasExpired
+      ? t('invoicing.certificate.stored') + (name ? ` (${name})` : '')
+      : t('invoicing.certificate.none');
+  const expiry = end
+    ? t(`invoicing.certificate.${hasExpired ? 'expired' : 'expires'}`, { date: write(end) })
+    : '';
   return (
     <SetupSection
       isWhole

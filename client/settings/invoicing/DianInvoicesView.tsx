@@ -74,7 +74,7 @@ function InvoicingSums({ invoices }: { invoices: number | undefined }) {
       </div>
       <div>
         <dt className="note">{t('invoicing.invoices.failed')}</dt>
-        <dd>{documents.data?.filter(hasFailed).length}</dd>
+        <dd>{documents.data?.filter(each => hasFailed(each) || each.credit_note_due).length}</dd>
       </div>
     </dl>
   );

@@ -7,7 +7,14 @@ import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { formatDeviceTime } from '../../shell/values/times.ts';
 import { DocumentActions } from './DocumentActions.tsx';
-import { type DianDocument, hasFailed, isAccepted, visibleDocumentErrors } from './documents.ts';
+import {
+  creditNoteTextOf,
+  type DianDocument,
+  hasFailed,
+  isAccepted,
+  isUnsent,
+  visibleDocumentErrors,
+} from './documents.ts';
 import { MailState } from './MailState.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 
@@ -22,10 +29,15 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const { documents } = useInvoicingContext();
   const money = useMoney();
   const mayAct = useRights('settings.additionalSettings').update;
-  const troublesOf = (document: DianDocument) => [
-    ...(document.credit_note_due ? [t('invoicing.documents.creditNoteDue')] : []),
-    ...visibleDocumentErrors(document),
-  ];
+  const troublesOf = (document: DianDocument) => {
+    const troubles = [
+      ...(document.credit_note_due ? [t(creditNoteTextOf(document))] : []),
+      ...(isUnsent(document) ? [t(`invoicing.${kind}.unsent`)] : []),
+      ...visibleDocumentErrors(document),
+    ];
+    // Not every refusal gives a reason.
+    return troubles.length === 0 && hasFailed(document) ? [t('invoicing.documents.refused')] : troubles;
+  };
   const errors = (document: DianDocument) => (
     <Errors texts={troublesOf(document)} none={t(`invoicing.${kind}.noErrors`)} />
   );

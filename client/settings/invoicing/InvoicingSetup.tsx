@@ -3,7 +3,6 @@ import { combineQueries } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { LoadingOrFailure, Notice } from '../../shell/ui/Signs.tsx';
 import { DianInvoicesView } from './DianInvoicesView.tsx';
-import { isAccepted } from './documents.ts';
 import { SetupHead } from './SetupHead.tsx';
 import { LastError, SetupStatus } from './SetupStatus.tsx';
 import { SetupSteps } from './SetupSteps.tsx';
@@ -16,7 +15,7 @@ export default function ElectronicInvoicingSetup() {
   const setup = useInvoicingSetup();
   const [isAdvanced, setAdvanced] = useState(false);
   const reading = combineQueries(setup.stored, setup.documents);
-  const hasAccepted = setup.documents.data?.some(isAccepted) ?? false;
+  const hasAccepted = setup.stored.data?.has_accepted_document ?? false;
   const showsInvoices = hasAccepted && !isAdvanced;
   if (!reading.data) {
     return (

@@ -1,33 +1,38 @@
 import { useState } from 'react';
 import { DOCUMENT_TYPES, type DocumentType, isNote } from '../../../shared/documentTypes.ts';
+import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Checkbox } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { isAcceptedInvoice } from './documents.ts';
+import type { CorrectableInvoice } from './documents.ts';
 import { SetupSection } from './SetupSection.tsx';
 import { TestPayloadDialog } from './TestPayloadDialog.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 import { ZipKeyCheck } from './ZipKeyCheck.tsx';
 
-/** Selects the invoice that a note corrects. It must be accepted, in the current environment. */
+/** Selects the invoice that a note corrects. */
 function CorrectedInvoice() {
   const { t } = useTexts();
-  const { environment, documents, test, changeTest } = useInvoicingContext();
-  const invoices = documents.data?.filter(isAcceptedInvoice).filter(each => each.environment === environment);
+  const { test, changeTest } = useInvoicingContext();
+  const { data: invoices } = useApiQuery<CorrectableInvoice[]>('/dian/documents/correctable');
   return (
-    <SelectField
+    <SearchSelect
       label={t('invoicing.tests.corrected')}
+      placeholder={t(`invoicing.tests.${invoices?.length === 0 ? 'noInvoice' : 'chooseInvoice'}`)}
+      items={invoices ?? []}
+      keyOf={keyOf}
+      textOf={({ full_number }) => full_number ?? ''}
       value={test.correctedId}
-      onChange={event => changeTest({ correctedId: event.target.value })}
-    >
-      <option value="">{t(`invoicing.tests.${invoices?.length ? 'chooseInvoice' : 'noInvoice'}`)}</option>
-      <Options of={invoices?.map(({ dian_document_id: id, full_number }) => [id, full_number])} />
-    </SelectField>
+      onChoose={correctedId => changeTest({ correctedId })}
+    />
   );
 }
+
+const keyOf = ({ dian_document_id }: CorrectableInvoice) => String(dian_document_id);
 
 /** Form for creating test documents. */
 export function TestsStep() {

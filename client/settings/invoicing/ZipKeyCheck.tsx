@@ -4,13 +4,13 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 
-/** Queries the status of a submission by its ZipKey. Preset to the newest one. */
+/** Queries the status of a submission by its ZipKey. Preset to the first one in the list of documents. */
 export function ZipKeyCheck() {
   const { t } = useTexts();
   const { documents, isReady, isBusy, test, checkZipKeyStatus, createTestDocument } = useInvoicingContext();
   const [typed, type] = useState<string>();
-  const newest = documents.data?.find(({ dian_track_id }) => dian_track_id)?.dian_track_id;
-  const zipKey = typed ?? newest ?? '';
+  const first = documents.data?.find(({ dian_track_id }) => dian_track_id)?.dian_track_id;
+  const zipKey = typed ?? first ?? '';
   return (
     <>
       <TextField

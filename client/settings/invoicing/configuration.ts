@@ -29,6 +29,7 @@ export interface DianSetupConfiguration extends Settings {
   certificate_name?: string | null;
   certificate_expires_at?: string | null;
   has_smtp_password?: boolean;
+  has_accepted_document?: boolean;
   /** Error of the last synchronization with the billing service. The data is saved on this server nevertheless. */
   last_error?: string | null;
   /** True in practice mode: documents are accepted without reaching the tax authority. */

@@ -6,10 +6,15 @@ export type DianDocument = Row<typeof Model> & {
   customer_name: string;
   total_amount: number;
   /** The invoiced sale. */
-  sale?: { invoice_number: string } | null;
-  /** True if the sale was cancelled and no credit note has reversed the invoice yet. */
+  sale?: { invoice_number: string; status: string } | null;
+  /** True until the document is accepted, its e-mail sent and its credit note made. Such documents are listed first. */
+  needs_attention: boolean;
+  /** True if the sale was changed or cancelled and no credit note has reversed the invoice yet. */
   credit_note_due: boolean;
 };
+
+/** Invoice that a credit or debit note can correct. */
+export type CorrectableInvoice = Pick<DianDocument, 'dian_document_id' | 'full_number'>;
 
 export interface ZipKeyStatusResult {
   document?: DianDocument;
@@ -23,8 +28,11 @@ export interface ZipKeyStatusResult {
 export const isAccepted = ({ status }: DianDocument) => status === 'ACCEPTED';
 export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || status === 'ERROR';
 
-export const isAcceptedInvoice = (document: DianDocument) =>
-  document.document_type === 'INVOICE' && isAccepted(document);
+export const isUnsent = ({ needs_attention, sent_at }: DianDocument) => needs_attention && !sent_at;
+
+/** Name of the text about a due credit note, by what has happened to the sale. */
+export const creditNoteTextOf = ({ sale }: DianDocument) =>
+  `invoicing.documents.creditNoteDue.${sale?.status === 'CANCELLED' ? 'cancelled' : 'changed'}` as const;
 
 /** Excludes test invoices, which have the tax authority's test prefix even in production. */
 export const isRealInvoice = ({ document_type, environment, full_number }: DianDocument) =>

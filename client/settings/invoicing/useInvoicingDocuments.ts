@@ -3,9 +3,10 @@ import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { mergeChanges } from '../../shell/records/mergeChanges.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DIAN_NOTIFICATIONS, hasStoredCertificate } from './configuration.ts';
-import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
+import { creditNoteTextOf, type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import type { useInvoicingForm } from './useInvoicingForm.ts';
 
@@ -19,9 +20,23 @@ const FIRST_TEST = {
   correctedId: '',
   /** JSON text, editable by the user. */
   payload: JSON.stringify(sampleTestInvoicePayload, null, 2),
+  /** Payload from which a document without a sale was created. */
+  usedPayload: '',
 };
 
 type TestDocument = typeof FIRST_TEST;
+
+/** Applies a change of the form. A payload that names the client of another document is not used for a sale. */
+function changedTest(test: TestDocument, change: Partial<TestDocument>): TestDocument {
+  const isForeign = change.sale && test.payload === test.usedPayload;
+  return { ...test, ...(isForeign && { payload: FIRST_TEST.payload }), ...change };
+}
+
+/** Form after a document was created. The sale is cleared, because another press would replace its invoice. */
+const nextTest = (created: TestDocument): TestDocument =>
+  created.sale.trim()
+    ? { ...created, sale: '', correctedId: '', payload: FIRST_TEST.payload }
+    : { ...created, usedPayload: created.payload };
 
 /** Polling interval in milliseconds while an e-mail is being sent. */
 const MAIL_POLL_MS = 2000;
@@ -73,13 +88,15 @@ export function useInvoicingDocuments({
       ...(isNote(test.type) && { corrected_document_id: Number(test.correctedId) }),
     };
     await electronicInvoicingApi.createDocument(body, test.sale.trim());
+    // Keeps what was typed while the request was pending.
+    setTest(current => mergeChanges(nextTest(test), current, test));
     return t('invoicing.tests.created');
   }, DIAN_NOTIFICATIONS);
 
   const runDocumentAction = useNotifyingMutation(async ({ id, action }: DocumentActionRequest) => {
     const { data } = await electronicInvoicingApi.runDocumentAction(id, action);
     requireNotRefused(data);
-    return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
+    return t(data.credit_note_due ? creditNoteTextOf(data) : 'invoicing.documents.done');
   }, DIAN_NOTIFICATIONS);
 
   const checkZipKeyStatus = useNotifyingMutation(async ({ zipKey, id }: { zipKey: string; id?: number }) => {
@@ -98,7 +115,7 @@ export function useInvoicingDocuments({
   return {
     documents,
     test,
-    changeTest: (change: Partial<TestDocument>) => setTest(current => ({ ...current, ...change })),
+    changeTest: (change: Partial<TestDocument>) => setTest(current => changedTest(current, change)),
     createTestDocument,
     /** Error about the chosen sale, until another one is typed. */
     saleError: refused?.sale === test.sale && isAboutSale(refusal) ? refusal?.message : undefined,

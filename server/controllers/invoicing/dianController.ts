@@ -13,7 +13,7 @@ import {
   updateConfiguration,
   uploadCertificate,
 } from '../../services/invoicing/dianSetupService.ts';
-import { listDocuments } from '../../services/invoicing/documentList.ts';
+import { listCorrectableInvoices, listDocuments } from '../../services/invoicing/documentList.ts';
 import { listMunicipalities } from '../../services/invoicing/municipalities.ts';
 import { validateZipKey } from '../../services/invoicing/zipKeyService.ts';
 import { readKey } from '../../utils/input.ts';
@@ -60,6 +60,7 @@ export const DianController = {
   }, SAVED),
 
   listDocuments: dataHandler((companyId, { query }) => listDocuments(companyId, query.limit), READ),
+  listCorrectableInvoices: dataHandler(listCorrectableInvoices, READ),
   createDocument: dataHandler(
     (companyId, { body, user }) => createDocument(companyId, body ?? {}, user.user_id),
     CREATED,

@@ -12,6 +12,11 @@ export const DianDocument = defineModel('DianDocument', {
     document_type: oneOf(...DOCUMENT_TYPES).default('INVOICE'),
     /** The accepted invoice that a credit or debit note corrects. */
     corrected_document_id: integer().nullable().references('DianDocument'),
+    /**
+     * True for an invoice that no longer matches its sale, because the sale was changed or cancelled. Once the invoice is
+     * accepted, a credit note is due.
+     */
+    needs_credit_note: boolean().default(false).hidden(),
     environment: oneOf('HABILITATION', 'PRODUCTION'),
     /** Created in practice mode, which simulates the billing service: has its own number range and is never sent. */
     is_practice: boolean().default(false).hidden(),
@@ -48,6 +53,23 @@ export const DianDocument = defineModel('DianDocument', {
   unique: [['company_id', 'is_practice', 'prefix', 'held_number']],
   indexes: [
     ['company_id', 'is_practice', 'dian_document_id'],
+    {
+      // Contains all columns that sort and filter the lists, because the rows hold whole invoices: reading those of years
+      // takes seconds.
+      name: 'ix_dian_documents_lists',
+      columns: [
+        'company_id',
+        'is_practice',
+        'environment',
+        'status',
+        'needs_credit_note',
+        'email_status',
+        'is_submitted',
+        'document_type',
+        'sale_id',
+        'full_number',
+      ],
+    },
     ['company_id', 'sent_at'],
     ['sale_id'],
     ['corrected_document_id'],

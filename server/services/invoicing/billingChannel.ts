@@ -12,7 +12,7 @@ import {
 } from './billingClient.ts';
 import { issueTimeOf, mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
-import { requireReady, storeReadiness } from './readiness.ts';
+import { hasValidCertificate, requireReady, storeReadiness } from './readiness.ts';
 import { type CompanyRecord, ensureRemoteCompany, sendCompanyChanges } from './remoteCompany.ts';
 
 /** Paths of the billing service, by document type. */
@@ -70,7 +70,7 @@ export const billingChannel: InvoicingChannel = {
     return reply;
   },
 
-  hasCertificate: async company => company.dian_certificate_uploaded,
+  hasCertificate: hasValidCertificate,
 
   async requireReady(company) {
     requireBillingUrl();

@@ -83,13 +83,18 @@ function billingErrorOf(status: number, reply: unknown, isConfidential = false) 
   );
 }
 
-/** Message in a response, for the user. Ignores HTML pages, which come from a proxy before the service. */
-export function messageIn(reply: unknown): string | undefined {
-  if (typeof reply === 'string') return reply.includes('<') ? undefined : reply.trim() || undefined;
-  const { message, error, errors } = { ...documentIn(reply), ...asJsonRecord(reply) };
-  const texts: unknown[] = [message, error, errors].flat();
-  return texts.find(text => typeof text === 'string' && text !== '') as string | undefined;
+/** Messages in a response, for the user. Ignores HTML pages, which come from a proxy before the service. */
+export function messagesIn(reply: unknown): string[] {
+  if (typeof reply === 'string') return reply.includes('<') || !reply.trim() ? [] : [reply.trim()];
+  const { message, error, errors, status_message, status_description } = {
+    ...documentIn(reply),
+    ...asJsonRecord(reply),
+  };
+  const texts: unknown[] = [message, error, errors, status_message, status_description].flat();
+  return texts.filter(text => typeof text === 'string' && text !== '') as string[];
 }
+
+export const messageIn = (reply: unknown): string | undefined => messagesIn(reply)[0];
 
 /** Throws if a response with a successful HTTP status contains `success: false`. */
 export function requireSuccess(reply: unknown, isConfidential?: boolean): unknown {

@@ -7,9 +7,10 @@ import {
 } from '../../../shared/invoiceEmail.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
+import { Client } from '../../model/catalog/client.ts';
 import type { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { asJsonRecord } from '../../utils/input.ts';
+import { asJsonRecord, readKey } from '../../utils/input.ts';
 import { issueTimeOf, summaryOf } from './invoiceMapping.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
@@ -17,14 +18,23 @@ import { textOf } from './taxValues.ts';
 
 export type MailSettings = RecordOf<typeof DianSettings>;
 
-export const customerEmailOf = ({ payload }: DocumentRecord) =>
-  textOf(asJsonRecord(payload.customer).email)?.trim();
+/** E-mail address of the customer. For an address that came from a client of the shop, the client's present one. */
+export async function findCustomerEmail({ payload, company_id }: DocumentRecord) {
+  const customer = asJsonRecord(payload.customer);
+  const client_id = readKey(customer.email_of_client) ?? 0;
+  const client = await Client.findOne({ where: { client_id, company_id }, columns: ['email'] });
+  return textOf((client ?? customer).email)?.trim();
+}
 
 /** E-mail with an accepted invoice, without its attachments. */
-export function composeInvoiceEmail(document: DocumentRecord, own: MailSettings, company: CompanyRecord) {
+export async function composeInvoiceEmail(
+  document: DocumentRecord,
+  own: MailSettings,
+  company: CompanyRecord,
+) {
   const name = own.smtp_from_name || company.name;
   const from = [own.smtp_from_email, own.smtp_user, company.email].find(isAddress);
-  const to = customerEmailOf(document);
+  const to = await findCustomerEmail(document);
   if (!from) throw new HttpError(400, 'Falta el correo del remitente.');
   if (!isAddress(to)) throw new HttpError(400, 'El correo del cliente no es una dirección válida.');
   const values = valuesOf(document, name);

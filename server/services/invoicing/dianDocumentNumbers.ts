@@ -33,6 +33,16 @@ export async function findLastUsedNumber(company: CompanyRecord): Promise<number
 }
 
 /**
+ * Returns the rule for numbers of new documents: within the range of the resolution, and above those used outside this
+ * system.
+ */
+export async function findNumberRule(company: CompanyRecord) {
+  const { numbering_from: first, numbering_to: last, numbering_prefix } = company;
+  const { [numbering_prefix ?? '']: before } = await findExternalLastNumbers(company);
+  return (number: number) => number >= (first ?? 0) && number <= (last ?? number) && number > (before ?? 0);
+}
+
+/**
  * Finds a number for a document: its previous one, or else one released by another document, or else the next. Call it
  * in the transaction that stores the document, with the company locked.
  */
@@ -40,8 +50,7 @@ export async function findNextNumber(company: CompanyRecord, earlier?: Numbered)
   const { numbering_from: first, numbering_to: last } = company;
   if (!first || !last) throw new HttpError(400, 'Falta el rango de numeración de la resolución.');
   const series = seriesOf(company);
-  const { [series.prefix]: before } = await findExternalLastNumbers(company);
-  const isAllowed = (number: number) => number >= first && number <= last && number > (before ?? 0);
+  const isAllowed = await findNumberRule(company);
   const own = earlier?.prefix === series.prefix ? [numberOf(earlier)] : [];
   const returned = await findReleasedNumbers(company);
   const next = Math.max(first, ((await findLastUsedNumber(company)) ?? 0) + 1);
@@ -65,6 +74,10 @@ async function findReleasedNumbers(company: CompanyRecord): Promise<number[]> {
   return documents.map(numberOf).sort((left, right) => left - right);
 }
 
+/** SQL condition for invoices whose sale was cancelled or deleted. They can no longer be sent. */
+export const isOfCancelledSaleSql = `(document_type = 'INVOICE' AND sale_id IS NOT NULL AND NOT EXISTS (
+  SELECT 1 FROM pos_sales AS sale WHERE sale.sale_id = dian_documents.sale_id AND sale.status <> 'CANCELLED'))`;
+
 /**
  * Releases the numbers of unsent documents: invoices of cancelled or deleted sales, and tests after the company has
  * switched to production.
@@ -72,10 +85,8 @@ async function findReleasedNumbers(company: CompanyRecord): Promise<number[]> {
 const releaseUnneededNumbers = ({ company_id, dian_environment }: CompanyRecord) =>
   db.run(
     `UPDATE dian_documents SET held_number = NULL
-     WHERE company_id = ? AND sent_at IS NULL AND (
-       (environment = 'HABILITATION' AND ? = 'PRODUCTION')
-       OR (document_type = 'INVOICE' AND sale_id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM pos_sales AS sale
-         WHERE sale.sale_id = dian_documents.sale_id AND sale.status <> 'CANCELLED')))`,
+     WHERE company_id = ? AND sent_at IS NULL
+       AND ((environment = 'HABILITATION' AND ? = 'PRODUCTION') OR ${isOfCancelledSaleSql})`,
     [company_id, dian_environment],
   );
 

@@ -6,6 +6,7 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { asJsonRecord, type JsonRecord } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSaleId, getSaleById } from '../sales/saleReading.ts';
+import { findCustomerEmail } from './composeInvoiceEmail.ts';
 import { findNextNumber } from './dianDocumentNumbers.ts';
 import {
   lockCompany,
@@ -104,7 +105,8 @@ async function refreshFromSale(companyId: number, id: unknown) {
   const sale = await requireInvoiceableSale(document.sale_id, companyId, document.document_type);
   if (mayHaveArrived(document)) return document;
   const { customer: _, ...current } = invoiceFromSale(sale, {});
-  await document.save({ payload: { ...document.payload, ...current } });
+  const customer = { ...asJsonRecord(document.payload.customer), email: await findCustomerEmail(document) };
+  await document.save({ payload: { ...document.payload, ...current, customer } });
   return document;
 }
 

@@ -1,6 +1,7 @@
 import { settings } from '../../config/settings.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { maskCredential } from '../../utils/credentials.ts';
@@ -69,10 +70,18 @@ export async function getConfiguration(companyId: number): Promise<JsonRecord> {
     }),
     has_certificate: await invoicingChannel().hasCertificate(company),
     has_smtp_password: Boolean(own?.smtp_password),
+    has_accepted_document: await hasAcceptedDocument(company),
     ready: company.dian_ready,
     ...practice,
   };
 }
+
+/** The list of documents does not tell: it may be full of others, which need something. */
+const hasAcceptedDocument = async ({ company_id }: CompanyRecord) =>
+  (await DianDocument.findOne({
+    where: { company_id, is_practice: invoicingChannel().isPractice, status: 'ACCEPTED' },
+    columns: ['dian_document_id'],
+  })) !== undefined;
 
 const hasTaxFields = (company: CompanyRecord) =>
   Boolean(company.identification_number || company.software_id || company.resolution_number);

@@ -4,7 +4,14 @@ import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findCompanyRecord } from '../companyRecords.ts';
 import { seriesOf } from './dianDocumentNumbers.ts';
-import { findCredited, findStages, mayHaveArrived, STAGES } from './documentStages.ts';
+import {
+  findRemainders,
+  findStages,
+  isNothing,
+  mayHaveArrived,
+  STAGES,
+  type StagedInvoice,
+} from './documentStages.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
@@ -23,7 +30,7 @@ export const newDocumentColumns = (company: CompanyRecord, held_number: number |
  * Invoices of a sale, newest first. Test invoices do not block a real one, so only the current environment counts.
  * Unsent invoices belong to no environment yet.
  */
-async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_id: number) {
+export async function findInvoicesOf({ company_id, dian_environment }: CompanyRecord, sale_id: number) {
   const invoices = await DianDocument.findAll({
     where: {
       company_id,
@@ -38,25 +45,16 @@ async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_
   return findStages(invoices);
 }
 
-/** The sale's invoice that was sent, or possibly sent, and that no credit note has reversed. */
-export async function findValidInvoice(company: CompanyRecord, saleId: number) {
-  const invoices = await invoicesOf(company, saleId);
-  return invoices.find(({ stage }) => STAGES[stage].onNewInvoice === 'refuse');
-}
-
 /** Throws if the sale already has a valid invoice. Returns the unsent or refused invoice that a new one replaces. */
 export async function requireNoOtherInvoice(company: CompanyRecord, sale_id: number | null | undefined) {
-  const invoices = sale_id ? await invoicesOf(company, sale_id) : [];
+  const invoices = sale_id ? await findInvoicesOf(company, sale_id) : [];
   const byRule = Map.groupBy(invoices, ({ stage }) => STAGES[stage].onNewInvoice);
   const [obstacle] = byRule.get('refuse') ?? [];
   if (obstacle) throw new HttpError(409, refusalMessageOf(obstacle));
   return byRule.get('replace')?.[0]?.invoice;
 }
 
-function refusalMessageOf({
-  invoice: { full_number },
-  stage,
-}: Awaited<ReturnType<typeof invoicesOf>>[number]) {
+function refusalMessageOf({ invoice: { full_number }, stage }: StagedInvoice) {
   const known = `Esta venta ya tiene la factura ${full_number}.`;
   if (stage !== 'unclear') return known;
   return `${known} Envíala de nuevo. Si la rechazan y el servicio de facturación no la tiene, anula la venta y hazla otra vez.`;
@@ -75,7 +73,8 @@ export async function requireCorrectableInvoice(company: CompanyRecord, note: No
     throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
   }
   requireSameEnvironment(invoice, company);
-  if (document_type === 'CREDIT_NOTE' && (await findCredited([invoice], mayHaveArrived)).size > 0) {
+  const left = async () => (await findRemainders([invoice], mayHaveArrived)).get(invoice);
+  if (document_type === 'CREDIT_NOTE' && isNothing(await left())) {
     throw new HttpError(409, 'Esta factura ya tiene notas crédito por todo su valor.');
   }
   return invoice;

@@ -1,15 +1,17 @@
+import { db } from '../../lib/database.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { findStages, mayHaveArrived } from './documentStages.ts';
+import { isOfCancelledSaleSql } from './dianDocumentNumbers.ts';
+import { mayHaveArrived, stageOf, UNCLEAR_STATUSES } from './documentStages.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 
 const MAX_DOCUMENTS = 100;
 
-/** Documents of the company, newest first. Practice mode has its own list. */
+/** Documents of the company: first those that need something, then the newest. Practice mode has its own list. */
 export const listDocuments = (company_id: number, limit: unknown) =>
   findDocumentsForClient({ company_id }, Math.min(readKey(limit) ?? MAX_DOCUMENTS, MAX_DOCUMENTS));
 
@@ -19,33 +21,71 @@ export async function findDocumentForClient({ company_id, dian_document_id }: Do
   return served;
 }
 
+/** Invoices that a note can correct: the accepted ones of the current environment. Those that need a credit note are first. */
+export async function listCorrectableInvoices(company_id: number) {
+  const { dian_environment: environment } = await getCompany(company_id);
+  const { isPractice: is_practice } = invoicingChannel();
+  return DianDocument.findAll({
+    where: { company_id, is_practice, environment, status: 'ACCEPTED', document_type: 'INVOICE' },
+    columns: ['dian_document_id', 'full_number'],
+    order: { needs_credit_note: 'desc', dian_document_id: 'desc' },
+  });
+}
+
 async function findDocumentsForClient(
   where: { company_id: number; dian_document_id?: number },
   limit: number,
 ) {
-  const documents = await findWithSales(where, limit);
-  const { dian_environment } = await getCompany(where.company_id);
-  const ofCancelled = documents.filter(
-    ({ sale, document_type, environment }) =>
-      sale?.status === 'CANCELLED' && document_type === 'INVOICE' && environment === dian_environment,
+  const urgencies = new Map(await findInOrder(where, limit));
+  const documents = await findWithSales([...urgencies.keys()]);
+  return documents.map(document =>
+    columnsForClient(document, urgencies.get(document.dian_document_id) !== 0),
   );
-  const stages = await findStages(ofCancelled);
-  const due = new Set(stages.flatMap(({ invoice, stage }) => (stage === 'accepted' ? invoice : [])));
-  return documents.map(document => ({ ...columnsForClient(document), credit_note_due: due.has(document) }));
 }
 
-const findWithSales = (where: object, limit: number) =>
-  DianDocument.findAll({
-    where: { ...where, is_practice: invoicingChannel().isPractice },
+/**
+ * SQL value that sorts the list: above 0 if a document needs something. Missing credit notes come before everything else,
+ * because the shop pays tax on cancelled sales. Documents that wait for an answer or an e-mail come last, because there
+ * may be hundreds. Documents that were only tests, or whose sale was cancelled before they were sent, need nothing.
+ */
+const urgencySql = `CASE
+  WHEN environment <> :environment THEN 0
+  WHEN status = 'ACCEPTED' THEN CASE
+    WHEN needs_credit_note = 1 THEN 3
+    WHEN email_status IN ('WAITING', 'SENDING') AND environment <> 'HABILITATION' THEN 1
+    ELSE 0 END
+  WHEN is_submitted = 0 AND ${isOfCancelledSaleSql} THEN 0
+  WHEN status IN ('DRAFT', :unclear) THEN 2
+  ELSE 1 END`;
+
+/** Keys of documents, each with its urgency. Reads only an index, because the rows contain whole invoices. */
+async function findInOrder(
+  { company_id, dian_document_id }: { company_id: number; dian_document_id?: number },
+  limit: number,
+) {
+  const { dian_environment: environment } = await getCompany(company_id);
+  return (await db.selectArrays(
+    `SELECT dian_document_id, ${urgencySql} AS urgency FROM dian_documents
+     WHERE company_id = :company_id AND is_practice = :is_practice
+       ${dian_document_id ? 'AND dian_document_id = :dian_document_id' : ''}
+     ORDER BY urgency DESC, dian_document_id DESC LIMIT :limit`,
+    {
+      ...{ company_id, dian_document_id, environment, limit },
+      is_practice: invoicingChannel().isPractice,
+      unclear: UNCLEAR_STATUSES,
+    },
+  )) as [key: number, urgency: number][];
+}
+
+const findWithSales = (keys: number[]) =>
+  DianDocument.findByKeys(keys, {
     without: ['files'],
     include: { sale: { columns: ['invoice_number', 'total_amount', 'status'] } },
-    order: { dian_document_id: 'desc' },
-    limit,
   });
 
 type Listed = Awaited<ReturnType<typeof findWithSales>>[number];
 
-const columnsForClient = (document: Listed) => ({
+const columnsForClient = (document: Listed, needs_attention: boolean) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
@@ -54,6 +94,8 @@ const columnsForClient = (document: Listed) => ({
   email_status: emailStatusOf(document),
   ...summaryOf(document),
   ...(document.sale && showsSaleTotal(document) && { total_amount: document.sale.total_amount }),
+  needs_attention,
+  credit_note_due: needs_attention && document.needs_credit_note && stageOf(document) === 'accepted',
 });
 
 /** An unsent invoice shows the current total of its sale. */

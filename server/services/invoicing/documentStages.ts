@@ -35,7 +35,7 @@ export const STAGES = {
 } as const satisfies Record<string, StageRules>;
 
 /** Earlier versions stored READY for documents that the billing service did not find. */
-const UNCLEAR_STATUSES = ['SENDING', 'ERROR', 'REJECTED', 'READY'];
+export const UNCLEAR_STATUSES = ['SENDING', 'ERROR', 'REJECTED', 'READY'];
 
 type SendingState = Pick<DocumentRecord, 'sent_at' | 'status' | 'is_submitted'>;
 
@@ -52,19 +52,25 @@ export const mayHaveArrived = (document: SendingState) => STAGES[stageOf(documen
 /** Stages of invoices, including `credited`, which depends on their credit notes. */
 export async function findStages(invoices: ListedDocument[]) {
   const accepted = invoices.filter(invoice => stageOf(invoice) === 'accepted');
-  const credited = await findCredited(accepted, note => stageOf(note) === 'accepted');
+  const remainders = await findRemainders(accepted, note => stageOf(note) === 'accepted');
   return invoices.map(invoice => {
-    const stage: keyof typeof STAGES = credited.has(invoice) ? 'credited' : stageOf(invoice);
-    return { invoice, stage };
+    const remainder = remainders.get(invoice);
+    const stage: keyof typeof STAGES = isNothing(remainder) ? 'credited' : stageOf(invoice);
+    return { invoice, stage, remainder };
   });
 }
 
+export type StagedInvoice = Awaited<ReturnType<typeof findStages>>[number];
+
+/** True if credit notes reverse all of an invoice. One cent of difference can result from rounding several notes. */
+export const isNothing = (remainder: number | undefined) => remainder !== undefined && remainder <= 1;
+
 /**
- * Invoices that are completely reversed by credit notes. A partly credited invoice stays valid. Notes only count in the
+ * What credit notes leave of their invoices, in cents. A partly credited invoice stays valid. Notes only count in the
  * environment of their invoice, so a test reverses no real invoice.
  */
-export async function findCredited(invoices: ListedDocument[], counts: (note: SendingState) => boolean) {
-  if (invoices.length === 0) return new Set<ListedDocument>();
+export async function findRemainders(invoices: ListedDocument[], counts: (note: SendingState) => boolean) {
+  if (invoices.length === 0) return new Map<ListedDocument, number>();
   const keys = invoices.map(({ dian_document_id }) => dian_document_id);
   const notes = await DianDocument.findAll({
     where: { corrected_document_id: keys, document_type: 'CREDIT_NOTE' },
@@ -74,13 +80,11 @@ export async function findCredited(invoices: ListedDocument[], counts: (note: Se
     notes.filter(counts),
     note => `${note.corrected_document_id} ${note.environment}`,
   );
-  return new Set(
-    invoices.filter(invoice => {
-      const own = notesOn.get(`${invoice.dian_document_id} ${invoice.environment}`) ?? [];
-      const credited = own.reduce((sum, note) => sum + summaryOf(note).total_amount, 0);
-      const left = toCents(summaryOf(invoice).total_amount) - toCents(credited);
-      // One cent of difference can result from rounding several notes.
-      return own.length > 0 && left <= 1;
+  return new Map(
+    invoices.flatMap(invoice => {
+      const own = notesOn.get(`${invoice.dian_document_id} ${invoice.environment}`);
+      const credited = own?.reduce((sum, note) => sum + summaryOf(note).total_amount, 0) ?? 0;
+      return own ? [[invoice, toCents(summaryOf(invoice).total_amount) - toCents(credited)]] : [];
     }),
   );
 }

@@ -27,17 +27,23 @@ export function invoiceFromForm(form: JsonRecord): InvoiceInput {
 
 /** Invoice of a sale. The form can add customer data, because clients have no tax numbers in the shop. */
 export function invoiceFromSale(sale: ServedSale, form: JsonRecord): InvoiceInput {
-  const { email, phone } = sale.client ?? {};
-  const invoice = invoiceFromForm({
+  const { client_id, email, phone } = sale.client ?? {};
+  const typed = omitEmpty(asJsonRecord(form.client));
+  const { customer, ...invoice } = invoiceFromForm({
     ...sale,
-    client: { ...FINAL_CONSUMER, email, phone, ...omitEmpty(asJsonRecord(form.client)) },
+    client: { ...FINAL_CONSUMER, email, phone, ...typed },
     items: sale.saleItems.map(({ product, ...line }) => ({
       ...line,
       sku: product?.sku,
       name: product?.name,
     })),
   });
-  return { ...invoice, payment_form: paymentFormOf(sale) };
+  return {
+    ...invoice,
+    /** `email_of_client` names the client of the shop whose address this is, which may be corrected later. */
+    customer: { ...(customer as object), ...(!typed.email && { email_of_client: client_id }) },
+    payment_form: paymentFormOf(sale),
+  };
 }
 
 function readItems(items: unknown) {

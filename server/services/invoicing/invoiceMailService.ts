@@ -8,7 +8,7 @@ import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findOwnerCompany } from '../ownershipService.ts';
-import { composeInvoiceEmail, customerEmailOf, type MailSettings } from './composeInvoiceEmail.ts';
+import { composeInvoiceEmail, findCustomerEmail, type MailSettings } from './composeInvoiceEmail.ts';
 import { attachmentsOf } from './invoiceFiles.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
@@ -17,7 +17,7 @@ import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
  */
 export async function findInitialEmailStatus(document: DocumentRecord): Promise<'WAITING' | null> {
   const { company_id, document_type, is_practice } = document;
-  if (document_type !== 'INVOICE' || is_practice || !customerEmailOf(document)) return null;
+  if (document_type !== 'INVOICE' || is_practice || !(await findCustomerEmail(document))) return null;
   return (await DianSettings.count({ company_id, smtp_enabled: true })) > 0 ? 'WAITING' : null;
 }
 
@@ -70,7 +70,7 @@ async function mailInvoice(document: DocumentRecord): Promise<string[]> {
   const { company_id } = document;
   const own = (await DianSettings.findOne({ where: { company_id } })) as MailSettings;
   const { attachments, missing } = attachmentsOf(document, own);
-  const message = composeInvoiceEmail(document, own, await getCompany(company_id));
+  const message = await composeInvoiceEmail(document, own, await getCompany(company_id));
   // Only the company that operates the server may use mail servers in its local network.
   const barred = company_id === (await findOwnerCompany()) ? undefined : privateNetworks;
   await sendMail({ ...smtpAccountOf(own), barred }, { ...message, attachments }, SMTP_TIMEOUT_MS);

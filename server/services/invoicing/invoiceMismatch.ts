@@ -1,5 +1,7 @@
+import { toCents } from '../../../shared/amounts.ts';
 import { getCompany } from '../access/companyService.ts';
-import { findValidInvoice } from './documentChecks.ts';
+import { findInvoicesOf } from './documentChecks.ts';
+import { STAGES, type StagedInvoice } from './documentStages.ts';
 import { invoiceFromSale } from './invoiceFromForm.ts';
 import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
 
@@ -12,27 +14,42 @@ export interface InvoiceMismatch {
 }
 
 /** Adds to a changed or cancelled sale the number of an invoice that no longer matches it. */
-export async function withInvoiceMismatch(sale: ServedSale): Promise<ServedSale & InvoiceMismatch> {
+export const withInvoiceMismatch = async (sale: ServedSale): Promise<ServedSale & InvoiceMismatch> => ({
+  ...sale,
+  ...(await updateMismatch(sale)),
+});
+
+/**
+ * Compares a sale with its invoice, and stores whether this needs a credit note. Call it after a change of the sale, and
+ * after a credit note was accepted.
+ */
+export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch> {
   try {
-    return { ...sale, ...(await findMismatch(sale)) };
+    const invoices = await findInvoicesOf(await getCompany(sale.company_id), sale.sale_id);
+    const outdated = invoices.find(each => isOutdated(each, sale));
+    for (const each of invoices) await each.invoice.save({ needs_credit_note: each === outdated });
+    if (!outdated) return {};
+    const { full_number } = outdated.invoice;
+    return outdated.stage === 'accepted'
+      ? { invoice_to_credit: full_number }
+      : { undecided_invoice: full_number };
   } catch (error) {
-    // The sale is already stored, so this error must not fail the request.
+    // This error must undo neither the change of the sale nor the response of the billing service.
     console.error('What is due for an invoice could not be told:', error);
-    return sale;
+    return {};
   }
 }
 
-async function findMismatch(sale: ServedSale): Promise<InvoiceMismatch> {
-  const standing = await findValidInvoice(await getCompany(sale.company_id), sale.sale_id);
-  if (!standing || isInvoiceOf(standing.invoice.payload, sale)) return {};
-  const { full_number } = standing.invoice;
-  return standing.stage === 'accepted'
-    ? { invoice_to_credit: full_number }
-    : { undecided_invoice: full_number };
+/** True if a sent invoice differs from its sale, because this was changed or cancelled later. */
+function isOutdated({ invoice, stage, remainder }: StagedInvoice, sale: ServedSale): boolean {
+  if (STAGES[stage].onNewInvoice !== 'refuse') return false;
+  if (sale.status === 'CANCELLED') return true;
+  // The goods in a credit note are typed by the user, so only its amount can be compared, to the peso.
+  const isCorrected = remainder !== undefined && Math.abs(remainder - toCents(sale.total_amount)) < 100;
+  return !isCorrected && !isInvoiceOf(invoice.payload, sale);
 }
 
 function isInvoiceOf(invoiced: InvoiceInput, sale: ServedSale): boolean {
-  if (sale.status === 'CANCELLED') return false;
   // Invoices of earlier versions have no product keys in their lines.
   const namesProducts = linesOf(invoiced).every(({ product_id }) => product_id);
   // Ignores product names, which may have changed, and the member order of stored JSON, which depends on the database.

@@ -1,7 +1,7 @@
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
-import { readinessOf, requireReady } from './readiness.ts';
+import { hasExpiredCertificate, readinessOf, requireReady } from './readiness.ts';
 
 const NOTE = 'Modo de práctica: nada llega a la DIAN.';
 
@@ -13,7 +13,8 @@ const acceptedReply = ({ submission_key }: DocumentRecord) => ({
 });
 
 const hasCertificate = async (company_id: number) =>
-  (await DianSettings.count({ company_id, has_practice_certificate: true })) > 0;
+  (await DianSettings.count({ company_id, has_practice_certificate: true })) > 0 &&
+  !(await hasExpiredCertificate(company_id));
 
 /** Simulated billing service for practice mode: accepts every complete document without sending it. */
 export const practiceChannel: InvoicingChannel = {

@@ -1,4 +1,6 @@
 import { IntegrationError } from '../../lib/errors.ts';
+import { below } from '../../lib/model/conditions.ts';
+import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
@@ -22,8 +24,17 @@ export function readinessOf(company: Partial<CompanyRecord>) {
   return { ready: missing.length === 0, environment: company.dian_environment, missing };
 }
 
+/** True if the company's certificate has expired: every document would be refused. Unknown dates do not count. */
+export const hasExpiredCertificate = async (company_id: number) =>
+  (await DianSettings.count({ company_id, certificate_expires_at: below(formatBusinessDateTime()) })) > 0;
+
+/** True if the billing service can sign with the company's certificate. */
+export const hasValidCertificate = async ({ company_id, dian_certificate_uploaded }: CompanyRecord) =>
+  dian_certificate_uploaded && !(await hasExpiredCertificate(company_id));
+
 export async function storeReadiness(company: CompanyRecord) {
-  const readiness = readinessOf(company);
+  const dian_certificate_uploaded = await hasValidCertificate(company);
+  const readiness = readinessOf({ ...company, dian_certificate_uploaded });
   const { ready, missing } = readiness;
   await company.save({
     dian_ready: ready,

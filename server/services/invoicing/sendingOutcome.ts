@@ -2,9 +2,19 @@ import { randomUUID } from 'node:crypto';
 import { db } from '../../lib/database.ts';
 import type { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { DianBillingError, documentIn, explanationIn, requireUnderstood, statusIn } from './billingClient.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
+import { getSaleById } from '../sales/saleReading.ts';
+import {
+  DianBillingError,
+  documentIn,
+  explanationIn,
+  messagesIn,
+  requireUnderstood,
+  statusIn,
+} from './billingClient.ts';
 import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAcceptedInvoice } from './invoiceMailService.ts';
+import { updateMismatch } from './invoiceMismatch.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { textOf } from './taxValues.ts';
 
@@ -25,7 +35,7 @@ export async function storeReply(given: DocumentRecord, reply: unknown): Promise
     dian_response: withoutFiles(reply),
     // Later responses may contain only the status, so earlier files are kept.
     files: { ...current.files, ...filesIn(answer) },
-    ...(status === 'REJECTED' && refusedChangesOf(current, errors ?? withoutFiles(reply))),
+    ...(status === 'REJECTED' && refusedChangesOf(current, errors)),
   }));
   await mailAcceptedInvoice(document);
   return document;
@@ -35,9 +45,9 @@ function errorsIn(reply: unknown) {
   const { validation_errors, errors } = documentIn(reply);
   const state = statusIn(reply);
   const told = validation_errors ?? errors;
-  // An empty list, because other messages about an accepted document are no errors.
-  if (state === 'ACCEPTED') return told ?? [];
-  return told ?? (state ? null : [explanationIn(reply)]);
+  if (!state) return told ?? [explanationIn(reply)];
+  // Messages about an accepted document are no errors.
+  return told ?? (state === 'ACCEPTED' ? [] : messagesIn(reply));
 }
 
 const readShortText = (value: unknown) =>
@@ -88,6 +98,15 @@ function saveChanges(given: DocumentRecord, outcomeOf: (current: DocumentRecord)
     if (!document) return given;
     const outcome = outcomeOf(document);
     if (document.status !== 'ACCEPTED' || outcome.status === 'ACCEPTED') await document.save(outcome);
+    if (document.status === 'ACCEPTED') await updateCorrectedInvoice(document);
     return document;
   });
+}
+
+/** After a credit note was accepted, its invoice may need no other one. */
+async function updateCorrectedInvoice({ corrected_document_id, company_id }: DocumentRecord) {
+  const { sale_id } = (await DianDocument.findByKey(corrected_document_id, { columns: ['sale_id'] })) ?? {};
+  // The lock makes a simultaneous change of the sale finish first, or see the accepted note.
+  const sale = await PosSale.findByKey(sale_id, { lock: true });
+  if (sale) await updateMismatch(await getSaleById(sale.sale_id, company_id));
 }

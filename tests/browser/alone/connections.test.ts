@@ -112,7 +112,8 @@ async function mailInvoices(page: Page) {
 async function correctInvoice(page: Page) {
   await openTab(page, /Pruebas/);
   await page.getByLabel('Tipo').selectOption('CREDIT_NOTE');
-  await page.getByLabel('Factura que corrige').selectOption('SETP990000001');
+  await page.getByRole('combobox', { name: 'Factura que corrige' }).fill('SETP990000001');
+  await page.keyboard.press('Enter');
   await press(page, 'Crear prueba');
   await sendNewest(page, 'Nota credito SETP990000002');
   await expect.poll(() => billing.askedFor('/credit-notes')).toHaveLength(1);

@@ -111,6 +111,7 @@ export const invoicing = {
     none: 'Sin certificado cargado',
     stored: 'Certificado cargado',
     expires: ', vence {{date}}',
+    expired: ', venció el {{date}}',
     manage: 'Gestionar certificado',
     note: 'Carga el archivo .p12 o .pfx y su contrasena para firmar documentos DIAN.',
     file: 'Archivo',
@@ -168,6 +169,7 @@ export const invoicing = {
     trackId: 'ZipKey / Track ID',
     errors: 'Errores visibles',
     noErrors: 'Sin errores reportados',
+    unsent: 'Sin enviar',
     none: 'No hay documentos DIAN todavia.',
     sign: 'Firmar',
     send: 'Enviar a DIAN',
@@ -176,7 +178,10 @@ export const invoicing = {
     refreshStatus: 'Consultar estado',
     done: 'Accion ejecutada',
     refused: 'La DIAN no aceptó el documento.',
-    creditNoteDue: 'Venta anulada: falta la nota crédito',
+    creditNoteDue: {
+      cancelled: 'Venta anulada: falta la nota crédito',
+      changed: 'Venta cambiada: falta la nota crédito y una factura nueva',
+    },
   },
 
   invoices: {
@@ -194,6 +199,7 @@ export const invoicing = {
     trackId: 'Track ID',
     errors: 'Errores',
     noErrors: 'Sin errores',
+    unsent: 'Sin enviar. Envíala en Ajustes avanzados, Enviadas.',
     none: 'No hay facturas reales en produccion todavia. Las pruebas de habilitacion no se muestran aqui.',
   },
 

@@ -1,0 +1,157 @@
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { aBillingService, hangsUp, says } from '../support/billingService.ts';
+import { createDocument, PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
+import { anOpenShop } from '../support/shop.ts';
+
+const billing = await aBillingService();
+afterAll(billing.close);
+beforeEach(billing.connect);
+
+const PRODUCTION = {
+  environment: 'PRODUCTION',
+  numbering_prefix: 'FE',
+  numbering_from: 1,
+  numbering_to: 5000,
+  last_number: '',
+};
+
+const client = { name: 'Ana Gómez', identification_number: '52123456' };
+
+interface Listed {
+  full_number: string | null;
+  status: string;
+  needs_attention: boolean;
+}
+
+/** A shop that issues real invoices, with functions for its sales and documents. */
+async function anInvoicingShop() {
+  const shop = await anOpenShop({ products: [{ stock: 1000 }] });
+  const { owner, products, sell } = shop;
+  await setUpInvoicing(owner);
+  await owner.put('/api/dian/configuration', PRODUCTION);
+  const send = (id: number) => owner.post(`/api/dian/documents/${id}/send`);
+  const invoice = async (sale_id: number, form: object = {}): Promise<number> => {
+    const path = `/api/dian/documents/from-sale/${sale_id}`;
+    const { status, body } = await owner.post(path, { auto_sign: true, ...form });
+    expect(status).toBe(201);
+    return body.data.dian_document_id;
+  };
+  return {
+    ...shop,
+    invoice,
+    send,
+    /** A sale, by default of one unit, with an invoice that is not sent yet. */
+    async aSale(quantity = 1) {
+      const { sale_id } = (await sell(products[0] ?? 0, quantity)).body.data.sale;
+      const path = `/api/pos-sales/${sale_id}`;
+      const changeTo = async (units: number) => {
+        const saleItems = [{ product_id: products[0], quantity: units, unit_price: 1000 }];
+        expect((await owner.put(path, { saleItems, discount: 0, tax: 0 })).status).toBe(200);
+      };
+      return { path, sale_id, changeTo, id: await invoice(sale_id) };
+    },
+    /** Sends a document without a sale, by default an invoice. It is accepted. */
+    async sendAnother(form: object = {}) {
+      const payload = { ...PAYLOAD, client };
+      const { data } = (await createDocument(owner, { payload, ...form })).body;
+      expect((await send(data.dian_document_id)).body.data.status).toBe('ACCEPTED');
+    },
+    list: async (): Promise<Listed[]> => (await owner.get('/api/dian/documents?limit=100')).body.data,
+  };
+}
+
+test('after 150 others, an owner finds the five invoices that need something, and puts them right', async () => {
+  const { owner, aSale, invoice, send, sendAnother, list } = await anInvoicingShop();
+  const { answering } = billing;
+  const [refused, unanswered, unsent] = [await aSale(), await aSale(), await aSale()];
+  const [cancelled, changed] = [await aSale(), await aSale()];
+  for (const { id } of [cancelled, changed]) await send(id);
+  answering({ invoice: says(422, { message: 'El NIT no existe.' }) });
+  await send(refused.id);
+  answering({ invoice: hangsUp });
+  await send(unanswered.id);
+  billing.answers = undefined;
+  await owner.post(`${cancelled.path}/cancel`);
+  await changed.changeTo(3);
+  await Promise.all(Array.from({ length: 150 }, () => sendAnother()));
+
+  const shown = await list();
+  expect(shown).toHaveLength(100);
+  expect(shown.slice(0, 6)).toMatchObject([
+    { full_number: 'FE5', status: 'ACCEPTED', credit_note_due: true, sale: { status: 'COMPLETED' } },
+    { full_number: 'FE4', status: 'ACCEPTED', credit_note_due: true, sale: { status: 'CANCELLED' } },
+    { full_number: 'FE3', status: 'READY', sent_at: null },
+    { full_number: 'FE2', status: 'ERROR', validation_errors: [expect.stringContaining('no respondió')] },
+    { full_number: null, status: 'REJECTED', validation_errors: ['El NIT no existe.'] },
+    { full_number: 'FE154', status: 'ACCEPTED', needs_attention: false, credit_note_due: false },
+  ]);
+
+  const done = [await invoice(refused.sale_id, { payload: { client } }), unanswered.id, unsent.id];
+  const { data: correctable } = (await owner.get('/api/dian/documents/correctable')).body;
+  expect(correctable).toHaveLength(152);
+  expect(correctable.slice(0, 2)).toMatchObject([{ full_number: 'FE5' }, { full_number: 'FE4' }]);
+  for (const { sale_id, id } of [cancelled, changed]) {
+    done.push(await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id }));
+  }
+  for (const id of done) expect((await send(id)).body.data.status).toBe('ACCEPTED');
+  expect((await send(await invoice(changed.sale_id))).body.data.total_amount).toBe(3000);
+  expect((await list()).filter(({ needs_attention }) => needs_attention)).toEqual([]);
+});
+
+test.each([
+  { document: 'the unsent invoice of a cancelled sale', environment: 'PRODUCTION' },
+  { document: 'an unsent test of a company that is in production', environment: 'HABILITATION' },
+])('$document is not listed first', async ({ environment }) => {
+  const { owner, aSale, sendAnother, list } = await anInvoicingShop();
+  await owner.put('/api/dian/configuration', { environment });
+  const { path } = await aSale();
+  await sendAnother();
+  expect((await list())[0]).toMatchObject({ status: 'READY', needs_attention: true });
+  if (environment === 'PRODUCTION') await owner.post(`${path}/cancel`);
+  else await owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
+  expect(await list()).toMatchObject([
+    { status: 'ACCEPTED', needs_attention: false },
+    { status: 'READY', needs_attention: false },
+  ]);
+});
+
+test('missing credit notes are listed before what waits for an answer, however much that is', async () => {
+  const { owner, aSale, send, list } = await anInvoicingShop();
+  const cancelled = await aSale();
+  await send(cancelled.id);
+  await owner.post(`${cancelled.path}/cancel`);
+  billing.answering({ invoice: says(200, { success: true, data: { status: 'PENDING' } }) });
+  await send((await aSale()).id);
+  const { id: unsent } = await aSale();
+  expect(await list()).toMatchObject([
+    { dian_document_id: cancelled.id, credit_note_due: true },
+    { dian_document_id: unsent, needs_attention: true },
+    { status: 'PENDING', needs_attention: true },
+  ]);
+  // A list without accepted documents does not mean that there are none.
+  const { data } = (await owner.get('/api/dian/configuration')).body;
+  expect(data).toMatchObject({ has_accepted_document: true });
+});
+
+test('a credit note over the difference is enough for a sale that is worth less now', async () => {
+  const { aSale, send, sendAnother, list } = await anInvoicingShop();
+  const { id, changeTo } = await aSale(3);
+  await send(id);
+  await changeTo(2);
+  expect(await list()).toMatchObject([{ credit_note_due: true }]);
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: id };
+  const returned = { client, items: [{ name: 'Arroz', quantity: 1, unit_price: 1000 }] };
+  await sendAnother({ ...note, payload: returned });
+  expect(await list()).toMatchObject([{ credit_note_due: false }, { credit_note_due: false }]);
+  await changeTo(1);
+  expect(await list()).toMatchObject([{ full_number: 'FE1', credit_note_due: true }, {}]);
+});
+
+test('after a new resolution with the same prefix, a waiting invoice gets a number of its range', async () => {
+  const { owner, aSale, send } = await anInvoicingShop();
+  const { id } = await aSale();
+  const resolution = { resolution_number: '18760000002', numbering_from: 5001, numbering_to: 9000 };
+  await owner.put('/api/dian/configuration', resolution);
+  expect((await send(id)).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'FE5001' });
+  expect(billing.askedFor('/invoices')).toMatchObject([{ body: { prefix: 'FE', number: 5001 } }]);
+});
