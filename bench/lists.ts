@@ -37,7 +37,7 @@ const SCREEN_PATHS = [
   '/api/pos-cash/sessions/1000',
   '/api/pos-cash/operational-cycles/open?terminal_id=1',
   '/api/pos-cash/fund-balances?operational_cycle_id=97&terminal_id=1',
-  '/api/pos-cash/fund-movements?operational_cycle_id=97&terminal_id=1&limit=8',
+  '/api/pos-cash/fund-movements?operational_cycle_id=97&manual=true&limit=8',
   '/api/pos-cash/fund-movements?limit=50',
   '/api/pos-cash/dashboard/payment-methods?date=2026-12-01',
   '/api/pos-cash/dashboard/payment-methods?session_id=1000',

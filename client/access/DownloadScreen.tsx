@@ -8,6 +8,7 @@ import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { Form } from '../shell/ui/Form.tsx';
 import { fieldTexts } from '../shell/ui/fieldTexts.ts';
 import { moveFocusAfterSubmit } from '../shell/ui/guardPresses.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
@@ -50,7 +51,7 @@ function RequestForm() {
     else toastService.error(t('download.badEmail'), t('download.badEmailDesc'));
   });
   return (
-    <form className="card" onSubmit={send} noValidate>
+    <Form className="card" saving={sending} onSubmit={send}>
       <h2 className="title with-sign">
         <Mail aria-hidden />
         {t('download.form')}
@@ -72,6 +73,6 @@ function RequestForm() {
         {t(sending.isPending ? 'download.sending' : 'download.request')}
       </Button>
       {sending.isSuccess && <Notice tone="good">{t('download.sent')}</Notice>}
-    </form>
+    </Form>
   );
 }

@@ -13,6 +13,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { classes } from '../shell/ui/classes.ts';
 import { TextField } from '../shell/ui/Field.tsx';
+import { Form } from '../shell/ui/Form.tsx';
 import { PublicLayout } from './PublicLayout.tsx';
 import { switchToOwnServer } from './switchToOwnServer.ts';
 
@@ -136,7 +137,7 @@ export default function RegisterScreen() {
   const stepText = t('auth.register.stepOf', { current: index + 1, total: STEPS.length });
   return (
     <PublicLayout>
-      <form className="card" onSubmit={event => event.preventDefault()} noValidate>
+      <Form className="card" saving={registration}>
         <div>
           <p className="note">
             {t('auth.register.initialSetup')} · {stepText}
@@ -185,7 +186,7 @@ export default function RegisterScreen() {
         <p className="note">
           {t('auth.register.haveAccount')} <Link to="/login">{t('auth.register.signIn')}</Link>
         </p>
-      </form>
+      </Form>
     </PublicLayout>
   );
 }

@@ -11,6 +11,7 @@ import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { Form } from '../shell/ui/Form.tsx';
 import { LazyDialog } from '../shell/ui/LazyDialog.tsx';
 import type { LoginCompany } from './loginCompanies.ts';
 
@@ -67,7 +68,7 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
   };
 
   return (
-    <form className="card" onSubmit={send} noValidate>
+    <Form className="card" saving={login} onSubmit={send}>
       <div>
         <h1 className="title">{t('auth.login.title')}</h1>
         <p className="note">{t('auth.login.subtitle', { orgName: company.name })}</p>
@@ -95,6 +96,6 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
           onClose={() => setRecovering(false)}
         />
       )}
-    </form>
+    </Form>
   );
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import { PasswordField } from '../access/PasswordField.tsx';
 import { toastService } from '../shell/notifications.ts';
 import { useOutboxMutation } from '../shell/outbox/useOutboxMutation.ts';
@@ -8,6 +8,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { CardHead } from '../shell/ui/CardHead.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { Form } from '../shell/ui/Form.tsx';
 import { PermissionFieldset } from '../shell/ui/PermissionFieldset.tsx';
 import { LoadingOrFailure } from '../shell/ui/Signs.tsx';
 
@@ -21,7 +22,6 @@ export function LanguageModelTab() {
   const { t } = useTexts();
   const company = useSession()?.user.company_id;
   const [key, setKey] = useState('');
-  const sent = useRef(key);
   const settings = useApiQuery<Settings>(`/settings?company_id=${company}`);
   const saving = useOutboxMutation({
     change: (settings: object[]) => ({
@@ -34,15 +34,12 @@ export function LanguageModelTab() {
     done: t('common.success'),
     doneNote: t('organizationSettings.additionalSettingsSaved'),
     failed: t('organizationSettings.apiKeySaveFailed'),
-    // Keeps a key that was typed while this one was being saved.
-    onDone: () => setKey(latest => (latest === sent.current ? '' : latest)),
+    onDone: () => setKey(''),
   });
-  const save = (event: FormEvent) => {
-    event.preventDefault();
+  const save = () => {
     if (!key.trim()) {
       return toastService.error(t('common.validationError'), t('organizationSettings.apiKeyRequired'));
     }
-    sent.current = key;
     saving.mutate([
       { setting_key: 'open_ai_api_key', setting_value: key },
       { setting_key: 'selected_ai_model', setting_value: 'openai' },
@@ -53,7 +50,7 @@ export function LanguageModelTab() {
   const end = stored?.setting_value;
   const note = t('organizationSettings.apiKeySecurityNote');
   return (
-    <form className="card" onSubmit={save} noValidate>
+    <Form className="card" saving={saving} onSubmit={save}>
       <CardHead title={t('organizationSettings.additionalSettingsTitle')}>
         <PermissionFieldset resource="settings.additionalSettings">
           <Button kind="primary" type="submit" isBusy={saving.isPending} disabled={!settings.data}>
@@ -85,6 +82,6 @@ export function LanguageModelTab() {
           </PermissionFieldset>
         )}
       </div>
-    </form>
+    </Form>
   );
 }

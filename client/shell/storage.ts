@@ -37,3 +37,21 @@ export function store(key: string, value: string | null): boolean {
     return false;
   }
 }
+
+/** Reads a value that only this window has. A window that this one opens begins with a copy. */
+export function readOfWindow(key: string): string | null {
+  try {
+    return sessionStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+/** Stores a value for this window only. It survives a reload, but not a restart of the browser. */
+export function storeForWindow(key: string, value: string) {
+  try {
+    sessionStorage.setItem(key, value);
+  } catch {
+    // The window remembers nothing after a reload.
+  }
+}

@@ -183,6 +183,21 @@ test('somebody puts money into a fund and takes it out again', async () => {
   expect(await listed('session_id=abc')).toEqual([]);
 });
 
+test('what users have recorded is listed without the movements of sales, however many there are', async () => {
+  const shop = await anOpenShop();
+  const { cycle_id: operational_cycle_id } = (await openCycle(shop)).body.data;
+  const rent = { amount: 300, category_code: 'rent', payment_method_id: shop.cash, operational_cycle_id };
+  await shop.owner.post(`${CASH}/fund-movements`, rent);
+  await shop.sell(shop.products[0] ?? 0, 1);
+  const listed = async (more: string) => {
+    const query = `operational_cycle_id=${operational_cycle_id}&limit=1${more}`;
+    const { body } = await shop.owner.get(`${CASH}/fund-movements?${query}`);
+    return body.data.map((row: { category_code: string }) => row.category_code);
+  };
+  expect(await listed('')).toEqual(['sale_profit']);
+  expect(await listed('&manual=true')).toEqual(['rent']);
+});
+
 test('a movement that is sent again after a lost answer is booked once', async () => {
   const { owner, cash } = await anOpenShop();
   const rent = { amount: 10, category_code: 'rent', payment_method_id: cash, request_id: 'rent-1' };

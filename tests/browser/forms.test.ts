@@ -37,6 +37,7 @@ test('a code that another product has is marked in its field, in both languages'
     await page.getByRole('button', { name: save }).click();
     await expect.poll(() => page.getByLabel(code).getAttribute('aria-invalid')).toBe('true');
     await page.getByRole('dialog').getByText(fault).waitFor();
+    await page.getByLabel(code).and(page.locator(':focus')).waitFor();
     await page.evaluate(() => localStorage.setItem('language', 'en'));
     await page.reload();
   }
@@ -238,6 +239,54 @@ test.each([
   await press(page, save);
   await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
 });
+
+test.each([
+  {
+    form: 'a product',
+    screen: '/products',
+    open: (page: Page) => press(page, 'Editar'),
+    field: 'Precio de venta',
+    save: 'Actualizar Producto',
+    path: `/api/products/${products[0]}`,
+    stored: { selling_price: 950 },
+  },
+  {
+    form: 'the company',
+    screen: SETTINGS,
+    field: 'Teléfono',
+    save: 'Guardar Cambios',
+    path: COMPANY,
+    stored: { phone: '950' },
+  },
+])(
+  'while $form is being saved it cannot be changed, and after a refusal Enter saves it again',
+  async form => {
+    const { screen, open, field, save, path, stored } = form;
+    const page = await visit(screen, { person: owner });
+    await open?.(page);
+    const amount = page.getByLabel(field, { exact: true });
+    const button = page.getByRole('button', { name: save, exact: true });
+    await amount.fill('950');
+    const corrected: string[] = [];
+    await page.route(`**${path}`, async route => {
+      if (route.request().method() !== 'PUT') return route.fallback();
+      await amount.and(page.locator(':disabled')).waitFor();
+      await page.keyboard.type('0');
+      corrected.push(await amount.inputValue());
+      await route.fulfill({ status: 400, json: { success: false, message: `No ${corrected.length}` } });
+    });
+    await button.click();
+    await page.getByText('No 1').waitFor();
+    await button.and(page.locator(':focus')).waitFor();
+    await amount.press('Enter');
+    await page.getByText('No 2').waitFor();
+    await amount.and(page.locator(':focus')).waitFor();
+    await page.unroute(`**${path}`);
+    await page.keyboard.press('Enter');
+    await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
+    expect(corrected).toEqual(['950', '950']);
+  },
+);
 
 test('whoever types a price or a date types it to its end, though a colleague changes the line above', async () => {
   await owner.put(QUOTATION, { items: [offer, offer] });

@@ -18,8 +18,10 @@ test('a shop registers, sells, lends, cancels, counts and signs out, and nobody 
   await rosa.press('Crear Cuenta');
   await rosa.see('Bienvenido/a de Nuevo');
   await rosa.type('Correo Electrónico', 'rosa@tienda.example');
-  await rosa.type('Contraseña', 'secreto-1');
+  await rosa.type('Contraseña', 'secreto-2');
   await rosa.press('Iniciar Sesión');
+  await rosa.see('Correo o contraseña incorrectos');
+  await rosa.typeAndEnter('secreto-1');
   await rosa.see('Panel de Control');
 
   const owner = await signIn('rosa@tienda.example', 'secreto-1');

@@ -108,6 +108,9 @@ const BROWSERS = { firefox: openFirefox, webkit: openWebKit, chromium: openChrom
 
 const WAIT_OPTIONS = { timeout: 60_000 };
 
+/** Code of the key in WebDriver. */
+const ENTER = '\uE007';
+
 function startProgram(program: Parameters<typeof findProgram>[0], options: string[], environment = {}) {
   const { PATH, TMPDIR } = process.env;
   // The browser's profile is deleted with the test folder. The window has the size of a tablet.
@@ -226,6 +229,14 @@ export async function aBrowserUser() {
     if (await evaluate('window.isMissed').catch(() => false)) await press(name, target);
   };
 
+  const pressKeys = (keys: string[]) => {
+    const actions = keys.flatMap(value => [
+      { type: 'keyDown', value } as const,
+      { type: 'keyUp', value } as const,
+    ]);
+    return act([{ type: 'key', id: 'keys', actions }]);
+  };
+
   return {
     press,
     see: (text: string) =>
@@ -234,6 +245,11 @@ export async function aBrowserUser() {
       await press(field);
       const words = JSON.stringify(text);
       await wait(`(${typeText})(${control(field)}, ${words})`, `Nobody can write in "${field}"`);
+    },
+    /** Types into the field that has the focus, and presses Enter. */
+    async typeAndEnter(text: string) {
+      await wait(`document.activeElement.matches('input:enabled')`, 'No field has the focus');
+      await pressKeys([...text, ENTER]);
     },
     choose: (list: string, option: string) =>
       wait(`(${choose})(${control(list)}, ${JSON.stringify(option)})`, `No "${option}" in "${list}"`),
@@ -249,11 +265,7 @@ export async function aBrowserUser() {
     async typeNumber(place: number, text: string) {
       const field = `(${findNumbers})()[${place}]`;
       await press(`number ${place}`, field);
-      const keys = [...text].flatMap(value => [
-        { type: 'keyDown', value } as const,
-        { type: 'keyUp', value } as const,
-      ]);
-      await act([{ type: 'key', id: 'keys', actions: keys }]);
+      await pressKeys([...text]);
       const typed = await evaluate<string>(`${field}.value`);
       await evaluate(`${field}.blur()`);
       return typed;

@@ -1,9 +1,13 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
+import type { SessionPaymentMethod } from '../../client/operations/openRegister.ts';
 import {
   CLOSE_COLUMNS,
+  type Count,
+  changeSign,
   closingTotals,
+  countedMethodOf,
   groupRegistersForOpening,
   openingMethodsOf,
   useVisibleColumns,
@@ -49,6 +53,21 @@ test('a closing compares what was counted with what was sold, and guesses nothin
   });
   const unreadable = closingTotals([cash, { ...card, counted: Number.NaN }]);
   expect(unreadable.counted).toBeNaN();
+});
+
+test.each([
+  { keys: ['±', 2000], counted: -2000 },
+  { keys: [2000, '±'], counted: -2000 },
+  { keys: ['±', 2000, '±'], counted: 2000 },
+  { keys: [-3000, '±'], counted: 3000 },
+  { keys: ['±'], counted: -5000 },
+])('a drawer that has received 5000 holds $counted after the keys $keys', ({ keys, counted }) => {
+  const cash = { net_sales_amount: 5000 } as SessionPaymentMethod;
+  const press = (count: Partial<Count>, key: string | number) => ({
+    ...count,
+    ...(typeof key === 'number' ? { typed: key } : changeSign(countedMethodOf(cash, count))),
+  });
+  expect(countedMethodOf(cash, keys.reduce(press, {})).counted).toBe(counted);
 });
 
 type Columns = ReturnType<typeof useVisibleColumns>;

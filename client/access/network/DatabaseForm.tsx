@@ -52,7 +52,7 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
     ...form.register(name),
   });
   return (
-    <>
+    <fieldset className="boxless" disabled={save.isPending}>
       <div className="whole">
         <RadioGroup
           label={t('workNetwork.database.title')}
@@ -87,6 +87,6 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
       >
         {t(`workNetwork.database.${save.isPending ? 'saving' : 'save'}`)}
       </Button>
-    </>
+    </fieldset>
   );
 }

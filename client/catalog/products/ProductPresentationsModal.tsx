@@ -42,6 +42,8 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
       ]);
       return { product: product.data, presentations: presentations.data };
     },
+    // The dialog never opens with old data, into which the user would type.
+    gcTime: 0,
   });
   const { product, presentations = [] } = stored.data ?? {};
   const price = product?.selling_price;

@@ -1,5 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { Form } from '../../shell/ui/Form.tsx';
 import { selectOnFocus } from '../../shell/ui/selectOnFocus.ts';
 import type { StockRow } from './stockGrid.ts';
 import type { useReservations } from './useReservations.ts';
@@ -14,15 +15,9 @@ interface ReservationFieldProps {
 /** Form for the reserved quantity of a product at a location. */
 export function ReservationField({ row, reservations }: ReservationFieldProps) {
   const { t } = useTexts();
-  const { textOf, type, save, isSaving } = reservations;
+  const { textOf, type, save, isSaving, savingOf } = reservations;
   return (
-    <form
-      className="reservation row"
-      onSubmit={event => {
-        event.preventDefault();
-        save(row);
-      }}
-    >
+    <Form className="reservation row" saving={savingOf(row)} onSubmit={() => save(row)}>
       <label className="input number">
         <input
           inputMode="decimal"
@@ -37,6 +32,6 @@ export function ReservationField({ row, reservations }: ReservationFieldProps) {
       <Button type="submit" disabled={isSaving}>
         {t(isSaving ? 'reservedQuantity.saving' : 'reservedQuantity.save')}
       </Button>
-    </form>
+    </Form>
   );
 }

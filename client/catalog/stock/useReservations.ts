@@ -8,7 +8,7 @@ import type { Reservation } from '../catalogTypes.ts';
 import { STOCK_PATH } from './availableStock.ts';
 import { type StockRow, stockKeyOf } from './stockGrid.ts';
 
-/** Discards the typed text of a saved quantity, unless the user has typed another one while it was saved. */
+/** Discards the typed text of a saved quantity, unless the user has typed another one since. */
 function withoutStored(typed: Record<string, string>, stored: Reservation) {
   const { [stockKeyOf(stored)]: text = '', ...others } = typed;
   return roundQuantity(readQuantity(text) ?? 0) === stored.reserved_quantity ? others : typed;
@@ -38,6 +38,8 @@ export function useReservations() {
   return {
     textOf,
     isSaving: saving.isPending,
+    /** State of the last change, if it was one of this row. */
+    savingOf: ({ key }: StockRow) => (saving.variables?.row.key === key ? saving : undefined),
     type: ({ key }: StockRow, text: string) => setTyped({ ...typed, [key]: text }),
     save: (row: StockRow) => {
       const quantity = readQuantity(textOf(row));

@@ -16,7 +16,7 @@ import type { OperationalCycle } from './fundTypes.ts';
 import { CYCLES_PATH, readFundBalances, useCanRecordMovements } from './operationalCash.ts';
 
 interface CycleButtonProps {
-  terminalId: number;
+  terminal: Pick<OperationalCycle, 'terminal_id' | 'terminal_name'>;
   /** Actions that the user may perform with the cash of the terminal. */
   actions: readonly string[];
   /** Cycle to end; undefined to start a new one. */
@@ -38,10 +38,11 @@ export function CycleButton(props: CycleButtonProps) {
 }
 
 function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void }) {
-  const { terminalId, actions, cycle, onClose } = props;
+  const { terminal, actions, cycle, onClose } = props;
   const { t } = useTexts();
   const form = useForm({ defaultValues: { base: '', note: '' } });
   const words = cycle ? 'operationalCash.end' : 'operationalCash.start';
+  const title = `${t(`${words}.title`)}: ${terminal.terminal_name}`;
   const canRecord = useCanRecordMovements(actions);
   const money = useMoney();
   const hasFunds = canSeeFunds(actions);
@@ -54,14 +55,14 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
   const saving = useOutboxMutation({
     change: ({ base, note }: { base: string; note: string }) => {
       const text = note.trim() || undefined;
-      const opening = { terminal_id: terminalId, opening_base_amount: readAmount(base) ?? 0 };
+      const opening = { terminal_id: terminal.terminal_id, opening_base_amount: readAmount(base) ?? 0 };
       return {
         method: 'POST',
         path: cycle ? `${CYCLES_PATH}/${cycle.cycle_id}/close` : `${CYCLES_PATH}/open`,
         body: cycle ? { closing_note: text, balances: funds.data } : { ...opening, opening_note: text },
       };
     },
-    title: t(`${words}.title`),
+    title,
     done: t(`${words}.done`),
     // The note is about fund movements, which a user who may start a cycle cannot always record.
     doneNote: cycle || canRecord ? t(`${words}.doneNote`) : undefined,
@@ -72,7 +73,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
 
   return (
     <FormDialog
-      title={t(`${words}.title`)}
+      title={title}
       note={t(`${words}.note`)}
       submit={t(saving.isPending ? 'operationalCash.processing' : `${words}.action`)}
       // The user can end the cycle only after its balances have been loaded.

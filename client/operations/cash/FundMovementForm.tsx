@@ -1,10 +1,10 @@
-import { useRef } from 'react';
+import { useEffect } from 'react';
 import { useForm } from 'react-hook-form';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
-import { mergeChanges } from '../../shell/records/mergeChanges.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
+import { Form } from '../../shell/ui/Form.tsx';
 import { Badge, LoadingOrFailureCard } from '../../shell/ui/Signs.tsx';
 import { FundMovementFields } from './FundMovementFields.tsx';
 import {
@@ -28,7 +28,6 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
   const { t } = useTexts();
   const { reading, lists } = useFundMovementOptions(cycle.terminal_id);
   const form = useForm({ defaultValues: newFundMovement });
-  const submitted = useRef(newFundMovement);
   const choices = fundMovementChoicesOf(form.watch(), lists, actions);
   const { type, fund, category, method } = choices;
   const booking = useOutboxMutation<FundMovementValues>({
@@ -41,33 +40,30 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
     done: t('operationalCash.booked'),
     doneNote: t('operationalCash.bookedNote'),
     failed: t('operationalCash.notBooked'),
-    onDone: () => {
-      const next = { ...submitted.current, ...EMPTY_DETAILS };
-      // Keeps what the user has already typed for the next movement.
-      form.reset(mergeChanges(next, form.getValues(), submitted.current));
-      // On touch screens, the focus would open the keyboard, which hides the list.
-      if (!form.getValues('amount') && matchMedia('(pointer: fine)').matches) form.setFocus('amount');
-    },
+    onDone: () => form.reset({ ...form.getValues(), ...EMPTY_DETAILS }),
   });
-
-  const book = form.handleSubmit(values => {
-    submitted.current = values;
-    booking.mutate(values);
-  });
+  useEffect(() => {
+    // On touch screens, the focus would open the keyboard, which hides the list.
+    if (booking.isSuccess && matchMedia('(pointer: fine)').matches) form.setFocus('amount');
+  }, [booking.isSuccess, form]);
 
   return (
     <section className="card">
       <CardHead
         isPart
         title={t('operationalCash.newMovement')}
-        note={[fund?.name, category?.name].filter(Boolean).join(' · ')}
+        note={[cycle.terminal_name, fund?.name, category?.name].filter(Boolean).join(' · ')}
       >
         <Badge>{t(`operationalCash.types.${type}`)}</Badge>
       </CardHead>
       {!reading.data ? (
         <LoadingOrFailureCard of={reading} />
       ) : (
-        <form className="form" onSubmit={book} noValidate>
+        <Form
+          className="form"
+          saving={booking}
+          onSubmit={form.handleSubmit(values => booking.mutate(values))}
+        >
           <FundMovementFields form={form} choices={choices} />
           <Button
             kind="primary"
@@ -78,7 +74,7 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
           >
             {t(booking.isPending ? 'operationalCash.booking' : 'operationalCash.book')}
           </Button>
-        </form>
+        </Form>
       )}
     </section>
   );

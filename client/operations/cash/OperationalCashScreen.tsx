@@ -1,9 +1,11 @@
 import { KeyRound, MonitorSmartphone } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
+import { userKeyOf, useSession } from '../../shell/session/session.ts';
+import { readOfWindow, storeForWindow } from '../../shell/storage.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
@@ -20,7 +22,7 @@ import './cash.css';
 /** Operational cash of the selected terminal. */
 export default function OperationalCashScreen() {
   const { t } = useTexts();
-  const [chosen, choose] = useState('');
+  const [chosen, choose] = useChosenTerminal();
   const terminals = useChoices<Terminal>('/pos-terminals');
   const cycles = useApiQuery<TerminalWithCycle[]>(`${CYCLES_PATH}/terminals`);
   const unread = [terminals, cycles].find(({ data }) => !data);
@@ -28,7 +30,7 @@ export default function OperationalCashScreen() {
   const withCycle = all.filter(each => cycles.data?.some(cycle => cycle.terminal_id === each.terminal_id));
   const terminal = all.find(({ terminal_id }) => String(terminal_id) === chosen) ?? withCycle[0] ?? all[0];
   // Keeps the default terminal: after a refetch, another one can be first, and would receive the money.
-  if (terminal && !chosen) choose(String(terminal.terminal_id));
+  if (terminal && String(terminal.terminal_id) !== chosen) choose(String(terminal.terminal_id));
 
   return (
     <>
@@ -75,6 +77,14 @@ export default function OperationalCashScreen() {
       )}
     </>
   );
+}
+
+/** Id of the selected terminal. The window keeps it for the user, who would otherwise record money at the first one. */
+function useChosenTerminal() {
+  const key = `cash-terminal:${userKeyOf(useSession()?.user)}`;
+  const [chosen, choose] = useState(() => readOfWindow(key) ?? '');
+  useEffect(() => storeForWindow(key, chosen), [key, chosen]);
+  return [chosen, choose] as const;
 }
 
 function NoTerminals() {

@@ -34,9 +34,7 @@ export function OperationalCyclePanel({ cycle, actions }: OperationalCyclePanelP
     <>
       <div className="cycle-head">
         {figures.length > 0 && <Figures figures={figures} hasFailed={activity.error !== null} />}
-        {actions.includes('cycle.update') && (
-          <CycleButton terminalId={cycle.terminal_id} actions={actions} cycle={cycle} />
-        )}
+        {actions.includes('cycle.update') && <CycleButton terminal={cycle} actions={actions} cycle={cycle} />}
       </div>
       {!canRecord && <Notice tone="brand">{t('operationalCash.mayNotBook')}</Notice>}
       <div className="cycle">

@@ -15,9 +15,9 @@ interface TerminalCashProps {
 }
 
 /** Open operational cycle of a terminal, or a button to start one. */
-export function TerminalCash({ terminal: { terminal_id, terminal_name }, children }: TerminalCashProps) {
+export function TerminalCash({ terminal, children }: TerminalCashProps) {
   const { t } = useTexts();
-  const cash = useOpenCycle(terminal_id);
+  const cash = useOpenCycle(terminal.terminal_id);
   const { actions = [], cycle } = cash.data ?? {};
   if (cycle) {
     // The key resets forms and dialogs when another cycle is open.
@@ -28,7 +28,7 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name }, childre
     <section className="card">
       <CardHead
         isPart
-        title={terminal_name}
+        title={terminal.terminal_name}
         note={!cash.error && t(`operationalCash.${cash.isPending ? 'asking' : state}`)}
       />
       {!cash.isPending && children.length > 0 && <div className="card-body stack">{children}</div>}
@@ -37,7 +37,7 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name }, childre
         <Empty
           icon={CalendarClock}
           title={t('operationalCash.begin')}
-          action={<CycleButton terminalId={terminal_id} actions={actions} />}
+          action={<CycleButton terminal={terminal} actions={actions} />}
         >
           {t('operationalCash.beginNote')}
         </Empty>

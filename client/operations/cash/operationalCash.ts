@@ -32,15 +32,17 @@ type CycleId = OperationalCycle['cycle_id'] | undefined;
 export const readFundBalances = async (cycleId: CycleId) =>
   (await request<FundBalance[]>(`/pos-cash/fund-balances?operational_cycle_id=${cycleId}`)).data;
 
-/** Balances of the funds of a cycle, and the latest movements. */
+/** Balances of the funds of a cycle, and the latest movements that users have recorded. */
 export const useFundActivity = (cycleId: CycleId, isVisible: boolean) =>
   useQuery({
     queryKey: [MOVEMENTS_PATH, cycleId],
     queryFn: async () => {
-      // First, so that the movements of new sales are booked.
-      const balances = await readFundBalances(cycleId);
-      const latest = `${MOVEMENTS_PATH}?operational_cycle_id=${cycleId}&limit=${MAX_MOVEMENTS}`;
-      return { balances, movements: (await request<FundMovement[]>(latest)).data };
+      const latest = `${MOVEMENTS_PATH}?operational_cycle_id=${cycleId}&manual=true&limit=${MAX_MOVEMENTS}`;
+      const [balances, { data }] = await Promise.all([
+        readFundBalances(cycleId),
+        request<FundMovement[]>(latest),
+      ]);
+      return { balances, movements: data };
     },
     enabled: isVisible && cycleId !== undefined,
   });

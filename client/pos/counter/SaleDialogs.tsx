@@ -38,7 +38,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'opening':
       return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
     case 'closing':
-      return <CloseRegisterDialog {...{ ...open, paidByGuests, unanswered, onClose }} />;
+      return <CloseRegisterDialog {...{ ...open, opened: session, paidByGuests, unanswered, onClose }} />;
     case 'products':
       return <ProductSheet {...{ terminalState, cart, onClose }} />;
     case 'presentations':

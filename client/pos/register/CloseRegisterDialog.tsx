@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
-import { SESSIONS_PATH, type SessionSummary } from '../../operations/openRegister.ts';
+import { type OpenRegister, SESSIONS_PATH, type SessionSummary } from '../../operations/openRegister.ts';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useRecord } from '../../shell/records/lists.ts';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useApiSnapshot } from '../../shell/records/useSnapshot.ts';
+import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
@@ -13,14 +14,17 @@ import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isCash } from '../bill/payments.ts';
 import { useSaleTime } from '../useSaleTime.ts';
+import { type Count, countedMethodOf } from './registerSessionForm.ts';
 import { useCloseWhenDone } from './useCloseWhenDone.ts';
-import { type ClosingValues, useClosingColumns } from './useClosingColumns.tsx';
+import { type ClosingValues, goOnWithEnter, useClosingColumns } from './useClosingColumns.tsx';
 import './register.css';
 
 type Closing = SessionSummary & { already_closed: boolean };
 
 interface CloseRegisterDialogProps {
   sessionId: number;
+  /** Open session of the terminal, if there is one. */
+  opened: OpenRegister | undefined;
   /** Total that guests have paid in open accounts: it is in the drawer, but in no sale yet. */
   paidByGuests: number;
   /** Names of accounts whose charge has no result yet, or was not stored. */
@@ -28,25 +32,23 @@ interface CloseRegisterDialogProps {
   onClose: () => void;
 }
 
-/** Closes the register. Shows the counted amounts beside those received. */
+/** Closes the register, which cannot be undone. Shows the counted amounts beside those received. */
 export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
-  const { sessionId, paidByGuests, unanswered, onClose } = props;
+  const { sessionId, opened, paidByGuests, unanswered, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
+  const dateOf = useDate();
   const timeOf = useSaleTime();
-  // Read again, because other windows may have sold meanwhile, or closed the session.
-  const session = useRecord<SessionSummary>(SESSIONS_PATH, sessionId);
+  const summary = useApiSnapshot<SessionSummary>(`${SESSIONS_PATH}/${sessionId}`);
+  const { terminal_name, opened_at = '' } = summary.data?.session ?? {};
+  const title = [t('register.close'), terminal_name].filter(Boolean).join(': ');
   // Cash comes first, because it is counted first, and Enter goes on to the amounts below.
-  const methods = (session.data?.methods ?? []).toSorted((a, b) => Number(isCash(b)) - Number(isCash(a)));
+  const methods = (summary.data?.methods ?? []).toSorted((a, b) => Number(isCash(b)) - Number(isCash(a)));
   const form = useForm<ClosingValues>({ defaultValues: { description: '', notes: [] } });
-  const [counted, setCounted] = useState<Record<number, number>>({});
-  // Until the cashier types a counted amount, it is the one received by now.
-  const rows = methods.map(method => ({
-    ...method,
-    counted: counted[method.session_method_id] ?? method.net_sales_amount,
-  }));
-  const { columns, settings } = useClosingColumns(rows, form, ({ session_method_id }, amount) =>
-    setCounted({ ...counted, [session_method_id]: amount }),
+  const [counts, setCounts] = useState<Record<number, Partial<Count>>>({});
+  const rows = methods.map(method => countedMethodOf(method, counts[method.session_method_id]));
+  const { columns, settings } = useClosingColumns(rows, form, ({ session_method_id: key }, count) =>
+    setCounts({ ...counts, [key]: { ...counts[key], ...count } }),
   );
 
   /** Message about who closed the session, when and with how much. It can be this user, if the response was lost. */
@@ -69,27 +71,34 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       const body = { closing_description: description, methods };
       return { method: 'POST', path: `${SESSIONS_PATH}/${sessionId}/close`, body };
     },
-    title: t('register.close'),
+    title,
     done: t('register.closed'),
     doneNote: saved => (saved.already_closed ? closedMessageOf(saved) : t('register.closedNote')),
     failed: t('register.notClosed'),
+    seen: summary,
     onDone: onClose,
   });
-  const closed = session.data?.session?.closed_at && !closing.isPending ? session.data : undefined;
-  useCloseWhenDone(t('register.closed'), closed && closedMessageOf(closed), onClose);
+  // Another window may close the register while the cashier is still counting here.
+  const isGone = opened?.session_id !== sessionId && !closing.isPending;
+  const closed = useRecord<SessionSummary>(SESSIONS_PATH, isGone ? sessionId : undefined).data;
+  const closedNote = closed?.session?.closed_at ? closedMessageOf(closed) : undefined;
+  useCloseWhenDone(t('register.closed'), closedNote, onClose);
 
   return (
     <FormDialog
       className="cash-closing"
-      title={t('register.close')}
+      title={title}
       note={t('register.closeNote')}
       submit={t('register.close')}
-      record={session}
+      record={summary}
       isReady={rows.length > 0 && !rows.some(({ counted }) => Number.isNaN(counted))}
       saving={closing}
       onSubmit={form.handleSubmit(values => closing.mutate(values))}
       onClose={onClose}
     >
+      {opened_at && dateOf(opened_at) !== dateOf(new Date()) && (
+        <Notice tone="brand">{t('register.openSince', { time: timeOf(opened_at) })}</Notice>
+      )}
       {paidByGuests > 0 && (
         <Notice tone="warn">{t('register.paidByGuests', { amount: money(paidByGuests) })}</Notice>
       )}
@@ -98,7 +107,12 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       )}
       <FormHead title={t('register.summary')}>{settings}</FormHead>
       <FieldTable columns={columns} rows={rows} keyOf={row => row.session_method_id} hasTotals />
-      <TextField isWhole {...fieldTexts(t, 'register.remark')} {...form.register('description')} />
+      <TextField
+        isWhole
+        {...fieldTexts(t, 'register.remark')}
+        onKeyDown={goOnWithEnter}
+        {...form.register('description')}
+      />
     </FormDialog>
   );
 }

@@ -1,6 +1,7 @@
 import { Wallet } from 'lucide-react';
 import { useForm } from 'react-hook-form';
 import type { OpenRegister, SessionSummary } from '../../operations/openRegister.ts';
+import type { Terminal } from '../../operations/terminalTypes.ts';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -36,6 +37,8 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const goBack = useWayBack();
   const mayAddRegisters = usePermissions().hasPermission('posTerminals', 'update');
   const registers = useApiQuery<RegisterMethod[]>(`/pos-cash/registers?terminal_id=${terminalId}`);
+  const terminal = useApiQuery<Terminal>(`/pos-terminals/${terminalId}`).data;
+  const title = [t('register.open'), terminal?.terminal_name].filter(Boolean).join(': ');
   const rows = groupRegistersForOpening(registers.data ?? []);
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
@@ -53,7 +56,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
       const body = { terminal_id: Number(terminalId), opening_description: description, methods };
       return { method: 'POST', path: '/pos-cash/sessions/open', body };
     },
-    title: t('register.open'),
+    title,
     done: t('register.opened'),
     doneNote: saved => (saved.already_open ? openedMessageOf(saved) : t('register.openedNote')),
     failed: t('register.notOpened'),
@@ -66,7 +69,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   return (
     <FormDialog
       className="cash-opening"
-      title={t('register.open')}
+      title={title}
       note={t('register.openNote')}
       submit={t('register.open')}
       record={registers}

@@ -39,7 +39,23 @@ export function openingMethodsOf({ methods }: CashSessionRow, base: number, open
 
 /** `counted` is NaN while the typed amount is invalid, and so are totals that include it. */
 type Counted = Pick<SessionPaymentMethod, 'opening_amount' | 'net_sales_amount'> & { counted: number };
-export type CountedMethod = SessionPaymentMethod & Counted;
+
+/** Amount in a field, and its sign beside it, which phones change with a button: their keypad has no minus. */
+export interface Count {
+  typed: number;
+  isNegated: boolean;
+}
+export type CountedMethod = SessionPaymentMethod & Counted & Count;
+
+/** Counted amount of a payment method. Until the cashier types one, it is the received amount. */
+export function countedMethodOf(method: SessionPaymentMethod, count: Partial<Count> = {}): CountedMethod {
+  const { typed = method.net_sales_amount, isNegated = false } = count;
+  return { ...method, typed, isNegated, counted: isNegated ? 0 - typed : typed };
+}
+
+/** An amount that was typed with a minus loses it, instead of getting a second one. */
+export const changeSign = ({ typed, isNegated }: Count): Partial<Count> =>
+  typed < 0 ? { typed: 0 - typed } : { isNegated: !isNegated };
 
 export function closingTotals(rows: readonly Counted[]): Counted {
   const sum = (name: keyof Counted) => roundMoney(rows.reduce((total, row) => total + row[name], 0));

@@ -1,7 +1,7 @@
 import { Diff } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
-import { difference } from '../../../shared/money.ts';
+import { currencySign, difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
@@ -11,7 +11,9 @@ import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
 import {
   type CloseColumn,
+  type Count,
   type CountedMethod,
+  changeSign,
   closingTotals,
   useVisibleColumns,
 } from './registerSessionForm.ts';
@@ -24,16 +26,16 @@ export interface ClosingValues {
 type Column = FieldColumn<CountedMethod>;
 
 /**
- * Enter in a row goes on to the amount of the next one, and after the last row to the button. It would otherwise close
- * the register for good, with the other amounts stored as counted.
+ * Enter goes on to the next amount, and after the last one to the remark. It would otherwise close the register for
+ * good, with amounts that were never counted. So it does not lead to the button, either.
  */
-function goToNextAmount(event: KeyboardEvent<HTMLInputElement>) {
+export function goOnWithEnter(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key !== 'Enter') return;
   event.preventDefault();
   const { currentTarget: field } = event;
   const next = field.closest('tr')?.nextElementSibling?.querySelector<HTMLElement>('.number input');
-  const button = field.closest('.dialog')?.querySelector<HTMLElement>('[type=submit]');
-  (next ?? button)?.focus();
+  const remark = field.form?.querySelector<HTMLElement>('[name=description]');
+  (next ?? remark)?.focus();
 }
 
 /** True if the register can hold less than its initial amount, because more was paid out than received. */
@@ -44,7 +46,7 @@ const canBeNegative = ({ opening_amount, net_sales_amount }: CountedMethod) =>
 export function useClosingColumns(
   rows: readonly CountedMethod[],
   form: UseFormReturn<ClosingValues>,
-  onCount: (row: CountedMethod, amount: number) => void,
+  onCount: (row: CountedMethod, count: Partial<Count>) => void,
 ) {
   const { t } = useTexts();
   const money = useMoney();
@@ -65,7 +67,6 @@ export function useClosingColumns(
   const titleOf = (column: CloseColumn) => t(`register.columns.${column}`);
   const nameOf = (row: CountedMethod) => `${row.register_name} · ${row.payment_method_name}`;
   const labelsOf = (column: CloseColumn, row: CountedMethod) => cellLabelsOf(titleOf(column), nameOf(row));
-  /** For phones, whose numeric keypad has no minus. */
   const changeSignButton = (row: CountedMethod) => (
     <IconButton
       className="change-sign"
@@ -73,7 +74,8 @@ export function useClosingColumns(
       label={`${nameOf(row)} · ${t('register.changeSign')}`}
       // Keeps the focus in the field, and so the keypad open.
       onMouseDown={event => event.preventDefault()}
-      onClick={() => onCount(row, 0 - row.counted)}
+      aria-pressed={row.isNegated}
+      onClick={() => onCount(row, changeSign(row))}
     />
   );
 
@@ -88,14 +90,15 @@ export function useClosingColumns(
         <AmountField
           {...labelsOf('amount', row)}
           placeholder={t('register.countedPlaceholder')}
+          before={<span>{(row.isNegated ? '-' : '') + currencySign(currency)}</span>}
           isSigned
           {...(row.opening_amount > 0 && {
             note: t('register.withoutBase', { base: money(row.opening_amount) }),
           })}
           after={canBeNegative(row) && changeSignButton(row)}
-          amount={row.counted}
-          onAmount={(amount = Number.NaN) => onCount(row, amount)}
-          onKeyDown={goToNextAmount}
+          amount={row.typed}
+          onAmount={(typed = Number.NaN) => onCount(row, { typed })}
+          onKeyDown={goOnWithEnter}
         />
       ),
     },
@@ -105,7 +108,7 @@ export function useClosingColumns(
         <TextField
           {...labelsOf('note', row)}
           placeholder={t('register.differencePlaceholder')}
-          onKeyDown={goToNextAmount}
+          onKeyDown={goOnWithEnter}
           {...form.register(`notes.${index}`)}
         />
       ),

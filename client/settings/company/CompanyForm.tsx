@@ -4,6 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
+import { Form } from '../../shell/ui/Form.tsx';
 import { CompanyLogo } from './CompanyLogo.tsx';
 import { COMPANY_OPTIONS, type Company, valuesOf } from './companyForm.ts';
 import { useCompanyForm } from './useCompanyForm.ts';
@@ -11,7 +12,7 @@ import { useCompanyForm } from './useCompanyForm.ts';
 export function CompanyForm({ stored, company }: { stored: UseQueryResult<Company>; company: Company }) {
   const { t, language } = useTexts();
   const { required, email } = rulesOf(t);
-  const { form, logo, isUploading, isBusy, save } = useCompanyForm(stored, company);
+  const { form, logo, isUploading, isBusy, save, saving } = useCompanyForm(stored, company);
   const field = fieldsOf(form);
   /** Includes the stored value, because another program may have set one that is not offered here. */
   const choicesOf = (name: keyof typeof COMPANY_OPTIONS) => [
@@ -22,7 +23,7 @@ export function CompanyForm({ stored, company }: { stored: UseQueryResult<Compan
   const saveText = isBusy ? 'organizationSettings.saving' : 'organizationSettings.saveChanges';
 
   return (
-    <form className="card" onSubmit={save} noValidate>
+    <Form className="card" saving={saving} onSubmit={save}>
       <CardHead className="reach" title={t('organizationSettings.companyInfoTitle')}>
         <Button kind="primary" type="submit" isBusy={isBusy}>
           {t(isUploading ? 'organizationSettings.uploading' : saveText)}
@@ -77,6 +78,6 @@ export function CompanyForm({ stored, company }: { stored: UseQueryResult<Compan
           />
         </div>
       </div>
-    </form>
+    </Form>
   );
 }

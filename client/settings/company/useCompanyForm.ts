@@ -10,7 +10,11 @@ import { type Company, uploadLogo, valuesOf } from './companyForm.ts';
 /** Form state of the company settings, including the logo's upload and removal. */
 export function useCompanyForm(reading: UseQueryResult<Company>, company: Company) {
   const { t } = useTexts();
-  const { form, submit, settle } = useStoredForm({ stored: reading, empty: valuesOf(company), valuesOf });
+  const { form, submit, whileTaken, settle } = useStoredForm({
+    stored: reading,
+    empty: valuesOf(company),
+    valuesOf,
+  });
   const [picked, pick] = useState<File>();
   /** Path of an uploaded logo that is not saved on the company yet. */
   const [uploaded, setUploaded] = useState<string>();
@@ -65,6 +69,7 @@ export function useCompanyForm(reading: UseQueryResult<Company>, company: Compan
   return {
     form,
     save,
+    saving: whileTaken(saving),
     logo: {
       stored,
       picked,

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { classes } from '../../shell/ui/classes.ts';
 import { PermissionFieldset } from '../../shell/ui/PermissionFieldset.tsx';
+import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 interface PartProps {
   title: string;
@@ -15,10 +16,10 @@ interface PartProps {
   children?: ReactNode;
 }
 
-/** Section of the invoicing setup, with a heading. */
+/** Section of the invoicing setup, with a heading. It cannot be changed while the configuration is being saved. */
 export const SetupSection = ({ title, note, action, isWhole, isForm, hasTable, children }: PartProps) => (
   <section className={classes((isWhole || isForm || hasTable) && 'whole', hasTable && 'with-table')}>
-    <PermissionFieldset resource="settings.additionalSettings">
+    <PermissionFieldset resource="settings.additionalSettings" isBusy={useInvoicingContext().isBusy}>
       <div className="form-head">
         <div>
           <h2>{title}</h2>

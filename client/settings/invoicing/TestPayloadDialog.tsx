@@ -14,7 +14,7 @@ export function TestPayloadDialog({ onClose }: { onClose: () => void }) {
       submit={t('invoicing.tests.create')}
       closing={t('common.close')}
       className="payload"
-      saving={{ isPending: isBusy }}
+      saving={{ ...createTestDocument, isPending: isBusy }}
       isReady={isReady}
       onSubmit={() => createTestDocument.mutate(test)}
       onClose={onClose}

@@ -1,5 +1,5 @@
 import type { UseQueryResult } from '@tanstack/react-query';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type DefaultValues, type FieldValues, useForm } from 'react-hook-form';
 import { toastService } from '../notifications.ts';
 import { useTexts } from '../texts/useTexts.ts';
@@ -45,7 +45,7 @@ export function useStoredForm<Stored, Values extends FieldValues>(
   const { t } = useTexts();
   const form = useForm<Values>({ defaultValues: empty as DefaultValues<Values> });
   const base = useRef(empty);
-  const submitted = useRef(empty);
+  const [isTaking, setTaking] = useState(false);
   const typed = () => findChangedFields(form.getValues(), base.current, groups);
 
   /** Shows a newer version of the record, and keeps the user's changes since `before`. */
@@ -66,11 +66,11 @@ export function useStoredForm<Stored, Values extends FieldValues>(
   /** Returns the values to store. A record that the server replaces as a whole is read again and merged first. */
   const take = async (isReplaced = true) => {
     if (isReplaced) rebase(await refetchData(stored));
-    submitted.current = form.getValues();
-    return submitted.current;
+    return form.getValues();
   };
   const submit = (send: (body: object) => unknown, onFault?: () => void) =>
     form.handleSubmit(async () => {
+      setTaking(true);
       try {
         // The server also replaces lists as a whole.
         const isReplaced = isWhole || Object.values(typed()).some(isListOrRecord);
@@ -80,6 +80,8 @@ export function useStoredForm<Stored, Values extends FieldValues>(
         await send(Object.fromEntries(body.filter(([name]) => name in changed)));
       } catch (error) {
         toastService.error(t('common.error'), (error as Error).message);
+      } finally {
+        setTaking(false);
       }
     }, onFault);
   return {
@@ -87,12 +89,12 @@ export function useStoredForm<Stored, Values extends FieldValues>(
     typed,
     take,
     submit,
-    /** Adds the validation, and the reading before a change is sent, to the pending state. */
+    /** Adds what happens before a change is sent, such as reading its record again, to the pending state. */
     whileTaken: <Change extends Saving>(saving: Change) => ({
       ...saving,
-      isPending: saving.isPending || form.formState.isSubmitting,
+      isPending: saving.isPending || isTaking,
     }),
-    /** Called after the form was stored and stays open. Changes made since it was sent remain unsaved. */
-    settle: (stored: Stored) => rebase(stored, submitted.current),
+    /** Shows what was stored in a form that stays open. */
+    settle: (stored: Stored) => rebase(stored, form.getValues()),
   };
 }

@@ -11,22 +11,39 @@ interface FormProps extends ComponentProps<'form'> {
  */
 export function Form({ saving, className, onSubmit, children, ...more }: FormProps) {
   const { isPending = false, isSuccess = false } = saving ?? {};
-  // Disabling an element takes the focus from it. After a refusal it returns, so that Enter submits the form again.
-  const focused = useRef<Element>(null);
+  const fields = useRef<HTMLFieldSetElement>(null);
+  const sender = useRef<Element>(null);
+  // Disabling an element takes the focus from it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the end of a request can return the focus
   useEffect(() => {
-    const { current: element } = focused;
-    if (!isPending && !isSuccess && element instanceof HTMLElement) element.focus();
-  }, [isPending, isSuccess]);
+    if (!isPending && !isSuccess) returnFocus(fields.current, sender.current);
+  }, [isPending]);
   const submit = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault();
-    focused.current = document.activeElement;
+    const { activeElement } = document;
+    // Safari does not focus a button that is pressed.
+    sender.current = activeElement?.matches('button, input, select, textarea')
+      ? activeElement
+      : event.nativeEvent.submitter;
     onSubmit?.(event);
   };
   return (
     <form noValidate {...more} onSubmit={submit}>
-      <fieldset className={className} disabled={isPending}>
+      <fieldset ref={fields} className={className} disabled={isPending}>
         {children}
       </fieldset>
     </form>
   );
+}
+
+/**
+ * After a refusal, moves the focus to the refused field, or else to where the form was sent from, so that Enter submits
+ * it again.
+ */
+function returnFocus(fields: Element | null, sender: Element | null) {
+  // The last one: after a refused sign-in, the password has to be typed again.
+  const refused = [...(fields?.querySelectorAll('[aria-invalid="true"]') ?? [])].at(-1);
+  const target = refused ?? sender;
+  // Not if the user has gone on to another control meanwhile.
+  if (target instanceof HTMLElement && document.activeElement?.contains(target)) target.focus();
 }

@@ -4,7 +4,7 @@ import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import type { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
-import { readKey, readNumber } from '../../utils/input.ts';
+import { readFlag, readKey, readNumber } from '../../utils/input.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { readMovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById } from './operationalCycleReading.ts';
@@ -66,10 +66,10 @@ function filterCondition(filters: KeyFilters) {
 const inSessionSql = `movements.movement_id IN (
   SELECT movement_id FROM pos_cash_fund_movements WHERE company_id = :companyId AND session_id = :session_id)`;
 
-/** The latest movements, newest first. */
+/** The latest movements, newest first. `manual` leaves out those that sales have booked. */
 export async function listFundMovements(
   companyId: number,
-  filters: KeyFilters & { movement_type?: unknown; limit?: unknown },
+  filters: KeyFilters & { movement_type?: unknown; manual?: unknown; limit?: unknown },
   codes?: FundCodes,
 ): Promise<ServedMovement[]> {
   await ensureOperationalCashDefaults(companyId);
@@ -81,6 +81,7 @@ export async function listFundMovements(
   const newest = await db.selectArrays(
     `SELECT movements.movement_id, movements.created_by FROM pos_cash_fund_movements AS movements
      WHERE ${sql}${type ? ' AND movements.movement_type = :type' : ''}
+       ${readFlag(filters.manual, false) ? 'AND movements.source_sale_id IS NULL' : ''}
        ${funds ? 'AND COALESCE(movements.fund_id, 0) IN (:funds)' : ''}
      ORDER BY movements.movement_id DESC LIMIT :limit`,
     { ...values, companyId, funds, type, limit: readLimit(filters.limit) },

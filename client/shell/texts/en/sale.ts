@@ -227,6 +227,7 @@ export const register: typeof es.register = {
   openNote: 'Before you sell, enter what lies in each register.',
   closeNote:
     'Base shows the opening. Received shows all that was paid into this register, payments on account included. Enter what you counted, and the difference is taken from what was received. What was paid out of the drawer is not taken off what was received, even if it was booked: here it is missing.',
+  openSince: 'This register has been open since {{time}}.',
   paidByGuests:
     'People of open accounts have paid {{amount}} already, which is not counted here. Charge those accounts before you close.',
   unanswered: 'Some charges have no answer or were not saved: {{accounts}}. Settle them before you close.',

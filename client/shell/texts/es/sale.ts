@@ -226,6 +226,7 @@ export const register = {
   openNote: 'Antes de vender, registra el monto de apertura por caja.',
   closeNote:
     'Base muestra la apertura. Recibido muestra todo lo que se cobró en esta caja, también los abonos a cuentas fiadas. Ingresa el valor contado y la diferencia se calcula contra lo recibido. Lo que se pagó con dinero de la caja no se resta de lo recibido, aunque esté registrado: aquí aparece como faltante.',
+  openSince: 'Esta caja está abierta desde el {{time}}.',
   paidByGuests:
     'Hay {{amount}} que ya pagaron personas de cuentas abiertas, y que aquí no se cuentan. Cobra esas cuentas antes de cerrar.',
   unanswered: 'Hay cobros sin respuesta o sin guardar: {{accounts}}. Resuélvelos antes de cerrar.',
