@@ -9,6 +9,9 @@ export const nameOfTerminal = ({ terminal_id, terminal_name }: NamedTerminal) =>
 export const saleScreenAddress = (terminal: NamedTerminal) =>
   `/pos-sale/${terminal.terminal_id}?${new URLSearchParams({ terminalName: nameOfTerminal(terminal) })}`;
 
+/** Options for `navigate`: the sale screen is opened for this account only, not for the next customers. */
+export const forAccount = (accountId: string) => ({ state: { accountId } });
+
 /** Opens the sale screen of a terminal in a new window, or in this one if the browser blocks it. */
 export function openSaleScreen(terminal: Terminal) {
   const address = saleScreenAddress(terminal);

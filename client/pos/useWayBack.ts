@@ -1,11 +1,11 @@
 import { useNavigate } from 'react-router';
 import { stepsToLastScreen } from '../shell/ui/dialogHistory.ts';
 
-/** Returns to the previous screen, or to the terminals if the window showed another site before. */
-export function useWayBack() {
+/** Returns to the previous screen, or to `home` if the window showed another site before. */
+export function useWayBack(home = '/pos-terminals') {
   const navigate = useNavigate();
   return () => {
     const steps = stepsToLastScreen();
-    return steps > 0 ? navigate(-steps) : navigate('/pos-terminals');
+    return steps > 0 ? navigate(-steps) : navigate(home);
   };
 }

@@ -374,7 +374,8 @@ test('a checkout ends when another window charges its account', async () => {
   await left.bringToFront();
   await charge(left);
   await right.getByRole('dialog').waitFor({ state: 'detached' });
-  await right.getByRole('button', { name: 'Mesas' }).getByText('1').waitFor();
+  // The milk belongs to another customer.
+  await right.getByText('Agrega productos').waitFor();
 });
 
 test('a sale that may have been stored is never sold again, though the session runs out', async () => {

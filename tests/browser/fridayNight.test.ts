@@ -96,6 +96,7 @@ barTest('a night with twelve tables leaves in the books what was drunk and what 
   drawer += 10_000;
 
   // Tomás loses the permission to reduce quantities, and continues to sell.
+  await tablet.openTable('Mesa 2');
   await letTomas();
   await tablet.returnToWindow();
   await expect.poll(() => tablet.button('Disminuir cantidad').first().isDisabled()).toBe(true);
@@ -109,6 +110,7 @@ barTest('a night with twelve tables leaves in the books what was drunk and what 
   await expect.poll(() => totals.innerText()).not.toMatch(/falta|sobra/);
   await dialog.getByRole('button', { name: 'Cerrar caja' }).click();
   await bar.page.getByText('La caja está cerrada').waitFor();
+  await phone.openTable('Mesa 2');
   expect(await phone.collect()).toBe(0);
   await phone.press('Abrir caja');
   await phone.page.getByRole('dialog').getByRole('button', { name: 'Abrir caja' }).click();

@@ -114,7 +114,7 @@ test('what a window does that was opened before the update, no power cut undoes'
   ] as const);
   await expect.poll(() => readDiskCopy(page)).toMatch('Luis');
   await cutPower(page, written);
-  await page.getByText('Plato de Luis').first().waitFor();
+  await aWaiter(page).openTable('Luis');
   await expectTables(page, bar, 'Luis');
 });
 
@@ -187,10 +187,10 @@ test('whoever sells at one table before the copy has come finds the others all t
   await expect.poll(() => readDiskCopy(page)).toMatch('Agua');
   const holder = await blockDiskCopy(page);
   await cutPower(page, written);
+  await till.openTable('Ana');
   await till.order('Agua');
   await page.getByText('$ 6.000').first().waitFor();
   await holder.close();
-  await till.press(/^Mesas/);
   await expect.poll(() => till.main.locator('.sale-tabs .name').allInnerTexts()).toEqual(['Ana', 'Mesa 1']);
   await page.reload();
   await page.getByText('$ 6.000').first().waitFor();

@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { aBar, barTest, openCounter, openSecondTill, openSecondWindow } from '../support/bar.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
+import { pauseBetweenPresses } from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
@@ -210,4 +212,60 @@ test('an account ends when somebody else collects its credit or cancels its sale
   // The added products become a sale of their own.
   await page.getByRole('button', { name: /^Cobrar pedido \$\s700/ }).waitFor();
   expect(await page.getByText('Venta restaurada desde').count()).toBe(0);
+});
+
+barTest('goods of the next customer are never added to a saved sale that was only looked at', async () => {
+  const shop = await aBar();
+  const { sale_id } = (await shop.sell(shop.products[2] ?? 0, 1)).body.data.sale;
+  const till = await openCounter(shop, shop.owner);
+  const look = async () => {
+    await till.page.goto('/pos-orders');
+    await till.button('Restaurar en POS').last().click();
+    await till.main.getByText('Venta restaurada desde').waitFor();
+  };
+  const leave = [
+    () => till.press('Volver atrás'),
+    () => till.page.goBack(),
+    () => till.page.goto('/pos-orders'),
+  ];
+  for (const goBack of leave) {
+    await look();
+    await till.page.reload();
+    await till.main.getByText('Venta restaurada desde').waitFor();
+    await goBack();
+    await till.press('Vender');
+    await till.order('Agua');
+    expect(await till.collect()).toBe(3000);
+  }
+  const beside = await openSecondWindow(till);
+  await beside.order('Agua');
+  expect(await beside.collect()).toBe(3000);
+  const { saleItems } = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+  expect(saleItems).toHaveLength(1);
+});
+
+barTest('after a sale of another till, the computer is at its own again', async () => {
+  const shop = await aBar();
+  const other = await openSecondTill(shop);
+  await shop.sell(shop.products[2] ?? 0, 1, { terminal_id: other });
+  const till = await openCounter(shop, shop.owner);
+  await till.order('Agua');
+  await till.collect();
+  const restore = async (product: string) => {
+    await till.page.goto('/pos-orders');
+    await till.page
+      .getByRole('row', { name: product })
+      .getByRole('button', { name: 'Restaurar en POS' })
+      .click();
+    await till.main.getByText('Venta restaurada desde').waitFor();
+    await till.order('Pan');
+    expect(await till.collect()).toBe(2000);
+    await pauseBetweenPresses(till.page);
+  };
+  await restore('Caja 2');
+  await till.page.waitForURL('**/pos-orders');
+  await restore('Caja 1');
+  await till.order('Agua');
+  await till.collect();
+  expect(till.page.url()).toContain(`/pos-sale/${shop.terminal_id}`);
 });

@@ -123,11 +123,33 @@ for (const price of [2000, 0]) {
   );
 }
 
+barTest(
+  'each window keeps its own table, also after a reload, and each customer gets a new one',
+  async () => {
+    const shop = await aBar();
+    const left = await openCounter(shop, shop.owner);
+    const right = await openSecondWindow(left);
+    // A window that is opened later continues the last order.
+    await right.charge.waitFor();
+    await left.order('Agua');
+    await right.order('Pan');
+    for (const { page, charge } of [left, right]) {
+      await page.reload();
+      await charge.waitFor();
+    }
+    const paid = [await left.collect(), await right.collect()];
+    await left.order('Cerveza');
+    await right.order('Agua', 'Agua');
+    expect([...paid, await left.collect(), await right.collect()]).toEqual([3000, 2000, 20_000, 6000]);
+  },
+);
+
 barTest('two windows of one counter share its tables, and a table that is charged goes in both', async () => {
   const shop = await aBar();
   const left = await openCounter(shop, shop.owner);
   const right = await openSecondWindow(left);
   await left.order('Agua');
+  await right.openTable('Mesa 1');
   await right.main.getByText('Agua', { exact: true }).waitFor();
   await right.press('Crear mesa');
   await right.order('Pan');

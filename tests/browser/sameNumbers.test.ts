@@ -112,8 +112,9 @@ test('after an update the tables are there for their company alone, though its s
   const page = await visit('/health', { baseURL, person: neighbour.person });
   // Storage key and format of the previous version.
   const water = { product_id: 1, name: 'Agua', item_type: 'service', selling_price: 2500 } as ProductChoice;
-  const tabs = [{ ...createPosTab('Terraza'), cartItems: [newLine(water)] }];
-  await page.evaluate(text => localStorage.setItem('accounts:own:1', text), JSON.stringify({ tabs }));
+  const terrace = { ...createPosTab('Terraza'), cartItems: [newLine(water)] };
+  const accounts = JSON.stringify({ tabs: [terrace], activeTabId: terrace.id });
+  await page.evaluate(text => localStorage.setItem('accounts:own:1', text), accounts);
   await send('PUT', '/products/1', { name: 'Agua con gas', selling_price: 3000, item_type: 'service' });
 
   // Another company uses the same browser.

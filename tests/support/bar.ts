@@ -56,9 +56,21 @@ export const openSecondWindow = async ({ page }: Waiter, place = page.url()) => 
   return aWaiter(beside);
 };
 
-/** Opens a stored sale at the counter, to change it. */
+/** Creates another terminal of the shop and opens its register. Returns its id. */
+export async function openSecondTill({ owner, location_id, cash }: OpenShop): Promise<number> {
+  const registers = [{ name: 'Otro cajón', payment_method_ids: [cash] }];
+  const terminal = { location_id, terminal_name: 'Caja 2', registers };
+  const { terminal_id } = (await owner.post('/api/pos-cash/terminals', terminal)).body.data;
+  await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  return terminal_id;
+}
+
+/** Opens a stored sale at the counter that sold it, to change it. */
 export async function reopenSale(saleId: number, person: Person): Promise<Waiter> {
-  const waiter = await openScreen(`/pos-orders/edit/${saleId}`, person);
+  const { terminal_id } = (await person.get(`/api/pos-sales/${saleId}`)).body.data;
+  const waiter = await openScreen(`/pos-sale/${terminal_id}`, person);
+  await waiter.charge.waitFor();
+  await waiter.page.goto(`/pos-orders/edit/${saleId}`);
   await waiter.main.getByText('Venta restaurada desde').waitFor();
   return waiter;
 }

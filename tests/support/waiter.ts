@@ -65,6 +65,18 @@ export function aWaiter(page: Page) {
     return (await receipt.isVisible()) ? (note ?? asked) - (await readChange()) : 0;
   };
 
+  const showTables = async () => {
+    if (!(await button(/^Ocultar mesas/).isVisible())) await press(/^Mesas/);
+  };
+
+  /** Opens the first table that is not shown. Returns false if there is no other one. */
+  const openNextTable = async () => {
+    await showTables();
+    const [next] = await main.locator('.sale-tabs button:not([aria-current]) .name').all();
+    await next?.click();
+    return next !== undefined;
+  };
+
   return {
     page,
     main,
@@ -93,7 +105,7 @@ export function aWaiter(page: Page) {
 
     /** Switches to the table with this name. */
     async openTable(table: string) {
-      if (!(await button(/^Ocultar mesas/).isVisible())) await press(/^Mesas/);
+      await showTables();
       await press(new RegExp(`^${table}(?!\\d)`));
       await main.getByRole('heading', { name: table }).waitFor();
     },
@@ -102,8 +114,8 @@ export function aWaiter(page: Page) {
     async collectAll() {
       let sum = 0;
       for (let tries = 0; tries < 12; tries += 1) {
-        if (!/[1-9]|Guardar/.test(await charge.innerText())) break;
-        sum += await collect();
+        if (/[1-9]|Guardar/.test(await charge.innerText())) sum += await collect();
+        else if (!(await openNextTable())) break;
       }
       return sum;
     },

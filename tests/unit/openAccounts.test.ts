@@ -1,9 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
 import { type AccountsStore, accountsStoreOf } from '../../client/pos/account/accounts.ts';
-import { keyOfAccounts, loadAccounts, saveAccounts } from '../../client/pos/account/accountsStorage.ts';
+import {
+  keyOfAccounts,
+  loadAccounts,
+  type PosTabsState,
+  saveAccounts,
+} from '../../client/pos/account/accountsStorage.ts';
 import { migrateAccounts, migrateRequests } from '../../client/pos/account/migrateAccounts.ts';
 import { applyPosSaleRestore, refreshSavedSale } from '../../client/pos/account/restoredSale.ts';
+import {
+  closeAccount,
+  firstSelection,
+  selectForVisit,
+  shownTabs,
+  type WindowAccounts,
+  withSelection,
+} from '../../client/pos/account/selection.ts';
 import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { addLine, changeLine, removeLine } from '../../client/pos/bill/lineChanges.ts';
@@ -240,10 +253,115 @@ test('a price that was changed stays on its goods, and takes no others with it',
   ]);
 });
 
+/** A window at a terminal with several accounts. It has selected these, the last one now. */
+function aWindow(...selectedIds: string[]): WindowAccounts {
+  const account = (id: string, more?: Partial<PosTab>) => ({ ...createPosTab(id), id, ...more });
+  const order = { cartItems: [newLine(water)] };
+  const tabs = [
+    account('terrace', order),
+    account('bar', order),
+    account('sale', { restoreMovement: savedSaleReadAt(10) }),
+    account('cancelled sale', { cartItems: [{ ...newLine(water), sold_item_id: 1 }] }),
+    account('empty'),
+  ];
+  return withSelection(
+    { selectedIds, draft: account('new') },
+    { tabs, activeTabId: selectedIds.at(-1) ?? '' },
+  );
+}
+
+const closeElsewhere = (state: WindowAccounts, id: string) => ({
+  ...state,
+  tabs: state.tabs.filter(tab => tab.id !== id),
+});
+
+test.each<{ event: string; selected: string[]; change: (now: WindowAccounts) => PosTabsState; next: string }>(
+  [
+    {
+      event: 'an order is charged',
+      selected: ['bar', 'terrace'],
+      change: now => closeAccount(now, 'terrace'),
+      next: 'new',
+    },
+    {
+      event: 'an order is charged after an empty table',
+      selected: ['empty', 'bar', 'terrace'],
+      change: now => closeAccount(now, 'terrace'),
+      next: 'empty',
+    },
+    {
+      event: 'another window charges the order',
+      selected: ['bar', 'terrace'],
+      change: now => closeElsewhere(now, 'terrace'),
+      next: 'new',
+    },
+    {
+      event: 'another window closes the empty table',
+      selected: ['bar', 'empty'],
+      change: now => closeElsewhere(now, 'empty'),
+      next: 'new',
+    },
+    {
+      event: 'another account is closed',
+      selected: ['bar', 'terrace'],
+      change: now => closeAccount(now, 'bar'),
+      next: 'terrace',
+    },
+    {
+      event: 'a table that was opened by mistake is closed',
+      selected: ['terrace', 'bar', 'empty'],
+      change: now => closeAccount(now, 'empty'),
+      next: 'bar',
+    },
+    {
+      event: 'a table that was opened by mistake after a saved sale is closed',
+      selected: ['terrace', 'sale', 'empty'],
+      change: now => closeAccount(now, 'empty'),
+      next: 'terrace',
+    },
+    {
+      event: 'the user leaves an order and returns',
+      selected: ['terrace'],
+      change: now => selectForVisit(now, ''),
+      next: 'terrace',
+    },
+    {
+      event: 'the user leaves a saved sale and returns',
+      selected: ['terrace', 'sale'],
+      change: now => selectForVisit(now, ''),
+      next: 'new',
+    },
+    {
+      event: 'the user leaves a cancelled sale and returns',
+      selected: ['terrace', 'cancelled sale'],
+      change: now => selectForVisit(now, ''),
+      next: 'new',
+    },
+    {
+      event: 'the user opens a saved sale',
+      selected: ['terrace'],
+      change: now => selectForVisit(now, 'sale'),
+      next: 'sale',
+    },
+  ],
+)('when $event, the window shows "$next"', ({ selected, change, next }) => {
+  const before = aWindow(...selected);
+  expect(withSelection(before, change(before)).activeTabId).toBe(next);
+});
+
+test.each([
+  { window: 'showed an order before', remembered: 'terrace', last: 'bar', first: 'terrace' },
+  { window: 'showed a new account before', remembered: 'new', last: 'bar', first: 'new' },
+  { window: 'remembers nothing, after an order', remembered: null, last: 'bar', first: 'bar' },
+  { window: 'remembers nothing, after an empty table', remembered: null, last: 'empty', first: '' },
+])('a window that $window begins with "$first"', ({ remembered, last, first }) => {
+  expect(firstSelection({ ...aWindow(), activeTabId: last }, remembered)).toBe(first);
+});
+
 /** Adds a product to the account, as a click in a window does. */
 const addProduct = (accounts: AccountsStore, product: ProductChoice) => {
   const line = newLine(product);
-  return accounts.change(state => ({ ...state, tabs: state.tabs.map(tab => addLine(tab, line)) }));
+  return accounts.change(state => ({ ...state, tabs: shownTabs(state).map(tab => addLine(tab, line)) }));
 };
 
 test('windows of one device lose nothing that somebody did in another one, and write only what was done', async () => {

@@ -1,6 +1,7 @@
 import { LogOut, Menu } from 'lucide-react';
 import { useState } from 'react';
 import { Outlet, useNavigate } from 'react-router';
+import { forAccount } from '../../operations/openSaleScreen.ts';
 import { useManualSteps } from '../../pos/useManualSteps.ts';
 import { LanguageSwitcher } from '../../shell/LanguageSwitcher.tsx';
 import { OutboxNotice } from '../../shell/outbox/OutboxNotice.tsx';
@@ -54,7 +55,11 @@ export function AppLayout() {
           <OutdatedNotice />
           <OutboxNotice
             dutiesOf={useManualSteps()}
-            onShow={maySell ? ({ terminalId }) => navigate(`/pos-sale/${terminalId}`) : undefined}
+            onShow={
+              maySell
+                ? ({ id, terminalId }) => navigate(`/pos-sale/${terminalId}`, forAccount(id))
+                : undefined
+            }
           />
         </div>
         <Outlet />

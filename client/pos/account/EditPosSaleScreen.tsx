@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, ReceiptText } from 'lucide-react';
 import { useEffect } from 'react';
 import { useNavigate, useParams } from 'react-router';
-import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
+import { forAccount, saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -37,9 +37,10 @@ export default function EditPosSaleScreen() {
     if (lockReasonOf(sale) === 'settledCreditLocked') return refuse(t('posOrders.settledCreditLockedDesc'));
     accountsStoreOf(String(terminal.terminal_id))
       .change(applyPosSaleRestore(sale))
-      .then(isKept =>
-        isKept ? navigate(saleScreenAddress(terminal), { replace: true }) : refuse(t('saleEdit.failed')),
-      );
+      .then(after => {
+        if (!after) return refuse(t('saleEdit.failed'));
+        navigate(saleScreenAddress(terminal), { replace: true, ...forAccount(after.activeTabId) });
+      });
   }, [sale, isError, navigate, t]);
 
   return (

@@ -1,12 +1,20 @@
 import { createStore } from '../../shell/createStore.ts';
 import { toastService } from '../../shell/notifications.ts';
+import { readOfWindow, storeForWindow } from '../../shell/storage.ts';
 import { currentTexts } from '../../shell/texts/useTexts.ts';
-import { createPosTab, hasData } from '../bill/posTab.ts';
-import { keyOfAccounts, loadAccounts, type PosTabsState, saveAccounts } from './accountsStorage.ts';
+import { createPosTab, hasData, type PosTab } from '../bill/posTab.ts';
+import {
+  isPlaceholder,
+  keyOfAccounts,
+  loadAccounts,
+  type PosTabsState,
+  saveAccounts,
+} from './accountsStorage.ts';
+import { firstSelection, type WindowAccounts, withSelection } from './selection.ts';
 import { withLock } from './withLock.ts';
 
 /** Update as a function of the current accounts. Returns the same object if nothing changes. */
-export type AccountsUpdate = (state: PosTabsState) => PosTabsState;
+export type AccountsUpdate<State extends PosTabsState = PosTabsState> = (state: State) => PosTabsState;
 
 export type AccountsStore = ReturnType<typeof createAccountsStore>;
 
@@ -23,17 +31,29 @@ export function accountsStoreOf(terminalId: string): AccountsStore {
 
 function createAccountsStore(key: string) {
   /** Accounts as stored on the device, with the account selected in this window. */
-  let kept = withSelection(loadAccounts(key));
-  /** Optimistic updates: already displayed, but not stored yet. */
-  let pending: readonly AccountsUpdate[] = [];
-  const shown = createStore(kept);
-  const withPending = (state: PosTabsState) => pending.reduce((before, change) => change(before), state);
-  const show = () => shown.set(withPending(kept));
-  /** Falls back to the accounts of this window, for devices that refuse to store any. */
-  const read = () => {
-    const { tabs } = loadAccounts(key);
-    return tabs.length > 0 ? withSelection({ tabs, activeTabId: kept.activeTabId }) : kept;
+  let kept: WindowAccounts = {
+    tabs: [],
+    activeTabId: firstSelection(loadAccounts(key), readOfWindow(key)),
+    selectedIds: [],
+    draft: createPosTab(),
   };
+  const read = () => {
+    const { activeTabId } = kept;
+    const { tabs } = loadAccounts(key);
+    const isUsed = (tab: PosTab) => tab.id === activeTabId || !isPlaceholder(tab, tabs);
+    // Falls back to the accounts of this window, for devices that refuse to store any.
+    return withSelection(kept, { tabs: tabs.length > 0 ? tabs.filter(isUsed) : kept.tabs, activeTabId });
+  };
+  kept = read();
+  /** Optimistic updates: already displayed, but not stored yet. */
+  let pending: readonly ((state: WindowAccounts) => WindowAccounts)[] = [];
+  const shown = createStore(kept);
+  const withPending = (state: WindowAccounts) => pending.reduce((before, change) => change(before), state);
+  const show = () => {
+    shown.set(withPending(kept));
+    storeForWindow(key, shown.get().activeTabId);
+  };
+  show();
 
   window.addEventListener('storage', event => {
     if (event.key !== key) return;
@@ -55,12 +75,12 @@ function createAccountsStore(key: string) {
   });
 
   /** Resolves to the accounts after the change; undefined if they could not be stored, which undoes the change. */
-  async function change(updater: AccountsUpdate): Promise<PosTabsState | undefined> {
+  async function change(updater: AccountsUpdate<WindowAccounts>) {
     // Created once, because the update runs several times and must give the same result.
-    const fallback = createPosTab();
-    const update: AccountsUpdate = state => {
+    const nextDraft = createPosTab();
+    const update = (state: WindowAccounts) => {
       const next = updater(state);
-      return next === state ? state : withSelection(next, fallback);
+      return next === state ? state : withSelection(state, next, nextDraft);
     };
     pending = [...pending, update];
     show();
@@ -81,11 +101,4 @@ function createAccountsStore(key: string) {
   /** Runs `work` with the current accounts while no window can change them. */
   const runLocked = <Result>(work: (state: PosTabsState) => Result) => withLock(key, () => work(read()));
   return { get: shown.get, use: shown.use, change, runLocked };
-}
-
-/** Ensures that there is an account to sell on, and that one is selected. */
-function withSelection({ tabs, activeTabId }: PosTabsState, fallback = createPosTab()): PosTabsState {
-  const open = tabs.length > 0 ? tabs : [fallback];
-  const selected = open.find(({ id }) => id === activeTabId) ?? open[0];
-  return { tabs: open, activeTabId: selected?.id ?? '' };
 }

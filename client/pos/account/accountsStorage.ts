@@ -2,9 +2,9 @@ import { storeDurably } from '../../shell/durableStorage.ts';
 import { currentCompanyKey } from '../../shell/session/session.ts';
 import { readStored } from '../../shell/storage.ts';
 import { billOf } from '../bill/bill.ts';
-import type { PosTab } from '../bill/posTab.ts';
+import { createPosTab, hasData, nextTableName, type PosTab } from '../bill/posTab.ts';
 
-/** Accounts of a terminal. Each window has its own selection; `activeTabId` is only that of a new window. */
+/** Accounts of a terminal. Each window has its own selection; the stored `activeTabId` is only for new windows. */
 export interface PosTabsState {
   activeTabId: string;
   tabs: readonly PosTab[];
@@ -35,5 +35,13 @@ export function isIntactAccount(tab: PosTab): boolean {
 
 export const loadAccounts = (key: string) => parseAccounts(readStored(key));
 
-/** Returns false if the device's storage is full. */
-export const saveAccounts = (key: string, state: PosTabsState) => storeDurably(key, JSON.stringify(state));
+/** True for the only account of a terminal if it was never used. It stands for none (`saveAccounts`). */
+export const isPlaceholder = (tab: PosTab, { length }: readonly PosTab[]) =>
+  length === 1 && !hasData(tab) && tab.name === nextTableName([]);
+
+/**
+ * Returns false if the device's storage is full. Never stores an empty list, after which windows of earlier versions
+ * would still show the accounts that were charged.
+ */
+export const saveAccounts = (key: string, { tabs, activeTabId }: PosTabsState) =>
+  storeDurably(key, JSON.stringify({ tabs: tabs.length > 0 ? tabs : [createPosTab()], activeTabId }));

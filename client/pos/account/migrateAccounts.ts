@@ -111,7 +111,7 @@ async function moveAccounts(key: string, terminalId: string, { change }: Account
   if (accounts.length === 0) return storeDurably(key, null);
   const isKept = await change(state => {
     const news = accounts.filter(({ id }) => !state.tabs.some(tab => tab.id === id));
-    const isUnused = state.tabs.length === 1 && !state.tabs.some(hasData);
+    const isUnused = state.tabs.length < 2 && !state.tabs.some(hasData);
     return isUnused ? { tabs: news, activeTabId } : { ...state, tabs: [...state.tabs, ...news] };
   });
   // An open window of an earlier version switches to this empty account. Otherwise it would keep showing the old ones.

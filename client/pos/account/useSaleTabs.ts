@@ -3,6 +3,7 @@ import { useSettings } from '../../shell/session/companySettings.ts';
 import { billOf } from '../bill/bill.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
 import { accountsStoreOf } from './accounts.ts';
+import { closeAccount, shownTabs } from './selection.ts';
 
 export type SaleTabs = ReturnType<typeof useSaleTabs>;
 
@@ -10,16 +11,21 @@ export type SaleTabs = ReturnType<typeof useSaleTabs>;
 export function useSaleTabs(terminalId: string) {
   const accounts = accountsStoreOf(terminalId);
   const { currency } = useSettings();
-  const { tabs, activeTabId } = accounts.use();
-  const active = tabs.find(({ id }) => id === activeTabId) as PosTab;
+  const state = accounts.use();
+  const tabs = shownTabs(state);
+  const active = tabs.find(({ id }) => id === state.activeTabId) as PosTab;
 
   /** Changes the current state of an account. Does nothing if it is closed by now, or has a request in the outbox. */
   const edit = (change: (tab: PosTab) => PosTab, id = active.id) =>
     accounts.change(state => {
-      const tab = state.tabs.find(each => each.id === id);
+      const tab = shownTabs(state).find(each => each.id === id);
       const next = tab && !findAccountEntry(id) && change(tab);
       if (!next || next === tab) return state;
-      return { ...state, tabs: state.tabs.map(each => (each === tab ? next : each)) };
+      const isNew = tab === state.draft;
+      return {
+        ...state,
+        tabs: isNew ? [...state.tabs, next] : state.tabs.map(each => (each === tab ? next : each)),
+      };
     });
 
   return {
@@ -31,19 +37,15 @@ export function useSaleTabs(terminalId: string) {
     edit,
     add() {
       const tab = createPosTab();
-      accounts.change(state => ({
-        tabs: [...state.tabs, { ...tab, name: nextTableName(state.tabs) }],
-        activeTabId: tab.id,
-      }));
+      accounts.change(state => {
+        const before = shownTabs(state);
+        return { tabs: [...before, { ...tab, name: nextTableName(before) }], activeTabId: tab.id };
+      });
     },
-    // Stored, so that the page shows the same account after a reload.
+    // Stored for new windows, which continue the order that was selected last.
     show: (activeTabId: string) => accounts.change(state => ({ ...state, activeTabId })),
     /** Closes an account. If a request charges it, only that request (`sent`) can close it. */
     close: (id: string, sent?: OutboxEntry) =>
-      accounts.change(state =>
-        findAccountEntry(id)?.id === sent?.id
-          ? { ...state, tabs: state.tabs.filter(tab => tab.id !== id) }
-          : state,
-      ),
+      accounts.change(state => (findAccountEntry(id)?.id === sent?.id ? closeAccount(state, id) : state)),
   };
 }

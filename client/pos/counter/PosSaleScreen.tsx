@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
+import { forAccount } from '../../operations/openSaleScreen.ts';
 import { OutboxNotice } from '../../shell/outbox/OutboxNotice.tsx';
 import { createEntry } from '../../shell/outbox/outboxEntries.ts';
 import { OutdatedNotice } from '../../shell/records/OutdatedNotice.tsx';
@@ -29,6 +30,7 @@ import { TerminalSwitchBlockedDialog } from './TerminalSwitchBlockedDialog.tsx';
 import { useOpenDialog } from './useOpenDialog.ts';
 import { useRegisterPrompt } from './useRegisterPrompt.ts';
 import { useScanner } from './useScanner.ts';
+import { useVisit } from './useVisit.ts';
 import '../sale.css';
 
 /** Sale screen of a terminal: the order on one side, the products on the other. */
@@ -54,7 +56,7 @@ export default function PosSaleScreen() {
   const promptRegister = useRegisterPrompt(terminalState, show);
   // Change due, displayed until the next order begins: the customer may still wait for it when the receipt is closed.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
-  const hasNextOrder = change.accountId !== active.id || tabs.tabs.some(hasData);
+  const hasNextOrder = change.accountId !== active.id || hasData(active);
   if (hasNextOrder && change.amount > 0) setChange({ amount: 0, accountId: '' });
   const { busyAccountId, charge, resume } = useCharge({
     tabs,
@@ -65,6 +67,7 @@ export default function PosSaleScreen() {
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: manualStepsOf(sale).join(' ') });
     },
   });
+  useVisit(tabs, terminalId, open !== undefined || busyAccountId !== undefined);
   const isLocked = busyAccountId !== undefined || sent !== undefined;
   useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, terminalState, isLocked, onOpen: show });
@@ -112,7 +115,8 @@ export default function PosSaleScreen() {
           except={busyAccountId ?? active.id}
           dutiesOf={manualStepsOf}
           onShow={(account, sent) => {
-            if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
+            if (account.terminalId !== terminalId)
+              return navigate(`/pos-sale/${account.terminalId}`, forAccount(account.id));
             if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
             // The page was closed after the account, but before the receipt had opened.
             resume(active, sent);

@@ -17,6 +17,7 @@ import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
+import { readTill } from '../till.ts';
 import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 import { useSettlementRegister } from './useSettlementRegister.tsx';
 
@@ -116,10 +117,11 @@ export function SettlementDialog({ account, sale, onClose }: SettlementDialogPro
   );
 }
 
-/** Says that no register is open, with a link to open one: at the terminal of the sale, or else at any terminal. */
+/** Says that no register is open, with a link to open one: at this till, or else at the terminal of the sale. */
 function NoRegister({ sale }: { sale: CreditSale | undefined }) {
   const mayOpen = usePermissions().hasPermission('posRegisterSessions', 'create');
-  const to = sale?.terminal_id ? `/pos-sale/${sale.terminal_id}` : '/pos-terminals';
+  const till = readTill() ?? sale?.terminal_id;
+  const to = till ? `/pos-sale/${till}` : '/pos-terminals';
   return (
     <EmptyStateWithLink
       icon={LockKeyhole}

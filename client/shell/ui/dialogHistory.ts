@@ -10,6 +10,7 @@ interface HistoryState {
   idx?: number;
   isBelowDialog?: true;
   isOfDialog?: true;
+  isVisited?: true;
 }
 
 const readHistoryState = (): HistoryState => window.history.state ?? {};
@@ -28,6 +29,13 @@ export function useDialogHistoryEntry() {
     window.history.replaceState({ ...state, idx, isBelowDialog: true }, '');
     window.history.pushState({ ...state, idx: currentIndex, isOfDialog: true }, '');
   }, []);
+}
+
+/** True once for each entry: not after a reload, and not when the user returns to it with Back or Forward. */
+export function isNewVisit(): boolean {
+  const state = readHistoryState();
+  window.history.replaceState({ ...state, isVisited: true }, '');
+  return !state.isVisited;
 }
 
 /** Number of entries back to the previous screen; 0 if the window showed another site before. */

@@ -1,0 +1,72 @@
+import { createPosTab, hasData, nextTableName, type PosTab } from '../bill/posTab.ts';
+import type { PosTabsState } from './accountsStorage.ts';
+
+// Account that a window shows. The cashier selects it. When it is closed, the next customer gets a new one, because all
+// others may hold the goods, the money or the saved sale of somebody else.
+
+/** Open accounts of a terminal, with the selection of one window. */
+export interface WindowAccounts extends PosTabsState {
+  /** Accounts that were selected in this window, the present one last. */
+  selectedIds: readonly string[];
+  /** New account of this window, shown while no other is selected. Other windows see it after its first change. */
+  draft: PosTab;
+}
+
+/** The accounts that the window shows. */
+export const shownTabs = ({ tabs, activeTabId, draft }: WindowAccounts) =>
+  activeTabId === draft.id ? [...tabs, draft] : tabs;
+
+/**
+ * Selects the account with `activeTabId`. If it is not open, selects an empty one that this window has used before, or
+ * a new one: another window may be using the others.
+ */
+export function withSelection(
+  { selectedIds, draft }: Pick<WindowAccounts, 'selectedIds' | 'draft'>,
+  { tabs, activeTabId }: PosTabsState,
+  nextDraft = createPosTab(),
+): WindowAccounts {
+  const isOpen = (id: string) => tabs.some(tab => tab.id === id);
+  const isEmpty = (id: string) => tabs.some(tab => tab.id === id && !hasData(tab));
+  const unused = { ...(isOpen(draft.id) ? nextDraft : draft), name: nextTableName(tabs) };
+  const isShown = isOpen(activeTabId) || activeTabId === unused.id;
+  const selectedId = isShown ? activeTabId : (selectedIds.findLast(isEmpty) ?? unused.id);
+  return {
+    tabs,
+    activeTabId: selectedId,
+    selectedIds: [...selectedIds.filter(id => id !== selectedId && isOpen(id)), selectedId],
+    draft: unused,
+  };
+}
+
+/**
+ * Account for a page that has just been loaded: the one that its window showed before. A window that remembers none
+ * continues the order that was selected last on the device, since a phone or a power cut may have interrupted it.
+ */
+export function firstSelection({ tabs, activeTabId }: PosTabsState, remembered: string | null): string {
+  const isOrder = tabs.some(tab => tab.id === activeTabId && hasData(tab));
+  return remembered ?? (isOrder ? activeTabId : '');
+}
+
+/** True for the account of a saved sale, also if the sale was cancelled and is sold again. */
+const isOfSavedSale = ({ restoreMovement, cartItems }: PosTab) =>
+  restoreMovement !== undefined || cartItems.some(line => line.sold_item_id !== undefined);
+
+/**
+ * Selection when the user opens the sale screen, perhaps for a certain account. A saved sale that she has looked at
+ * before is not selected any more: the goods of the next customer would be added to it.
+ */
+export function selectForVisit(state: WindowAccounts, accountId: string): PosTabsState {
+  const find = (id: string) => state.tabs.find(tab => tab.id === id);
+  const selected = find(state.activeTabId);
+  if (find(accountId)) return { ...state, activeTabId: accountId };
+  return selected && isOfSavedSale(selected) ? { ...state, activeTabId: '' } : state;
+}
+
+/** Closes an account. If it was opened by mistake, the window returns to the one before. */
+export function closeAccount(state: WindowAccounts, id: string): PosTabsState {
+  const tabs = state.tabs.filter(tab => tab.id !== id);
+  if (id !== state.activeTabId) return { ...state, tabs };
+  const hadData = state.tabs.some(tab => tab.id === id && hasData(tab));
+  const mayReturnTo = (earlierId: string) => tabs.some(tab => tab.id === earlierId && !isOfSavedSale(tab));
+  return { tabs, activeTabId: (!hadData && state.selectedIds.findLast(mayReturnTo)) || '' };
+}

@@ -1,0 +1,31 @@
+import { useEffect, useLayoutEffect } from 'react';
+import { useLocation } from 'react-router';
+import { useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
+import { isNewVisit } from '../../shell/ui/dialogHistory.ts';
+import { selectForVisit } from '../account/selection.ts';
+import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { readTill, rememberTill } from '../till.ts';
+import { useWayBack } from '../useWayBack.ts';
+
+/**
+ * Selects the account for which the sale screen was opened (`forAccount`). If the window belongs to another till, the
+ * user returns from here once that account is closed: the money of the next customers would be booked on this terminal.
+ */
+export function useVisit({ accounts, tabs }: SaleTabs, terminalId: string, isBusy: boolean) {
+  const { key, state } = useLocation();
+  const accountId: string = state?.accountId ?? '';
+  const goBack = useWayBack('/pos-orders');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit has its own key
+  useLayoutEffect(() => {
+    if (!accountId) rememberTill(terminalId);
+    if (isNewVisit()) accounts.change(current => selectForVisit(current, accountId));
+  }, [accounts, key]);
+
+  const isOpen = tabs.some(({ id }) => id === accountId);
+  const isSent = useAccountEntry(accountId) !== undefined;
+  const isOver = accountId !== '' && !isOpen && !isSent && !isBusy && readTill() !== terminalId;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: returns once
+  useEffect(() => {
+    if (isOver) goBack();
+  }, [isOver]);
+}
