@@ -91,20 +91,32 @@ test('who may take nothing out leaves out what has gone from the catalog, and le
   const shop = await anOpenShop({
     products: [{ name: 'Arroz', stock: 1 }, { name: 'Leche', stock: 1 }, { name: 'Pan' }],
   });
-  const [rice = 0, milk = 0] = shop.products;
+  const [rice = 0, milk = 0, bread = 0] = shop.products;
+  const present = (...names: string[]) =>
+    shop.owner.put('/api/product-presentations/bulk', {
+      product_id: bread,
+      presentations: names.map(name => ({ name, equivalence_units: 2, sale_price: 1500 })),
+    });
+  await present('Bolsa', 'Caja');
   const page = await visitAsCashier(shop);
-  for (const product of [/Arroz/, /Leche/, /Pan/]) await press(page, product);
+  for (const product of [/Arroz/, /Leche/, /Pan/, /Bolsa/, /Pan/, /Caja/]) await press(page, product);
   for (const product of [rice, milk]) await shop.sell(product, 1);
   await shop.owner.delete(`/api/products/${milk}`);
+  const { data: packages } = (await shop.owner.get(`/api/product-presentations/by-product/${bread}`)).body;
+  // A package that is only deactivated stays in the order.
+  await shop.owner.put(`/api/product-presentations/${packages[0].presentation_id}`, { is_active: false });
+  await shop.owner.delete(`/api/product-presentations/${packages[1].presentation_id}`);
   await page.reload();
 
   const lineOf = (name: string) => page.getByRole('listitem').filter({ hasText: name });
   await page
     .getByText('Arroz: necesitas 1 unidad, disponible 0. Pide a un administrador que lo quite.')
     .waitFor();
-  await lineOf('Leche').getByRole('button', { name: 'Eliminar artículo' }).click();
-  await lineOf('Leche').waitFor({ state: 'detached' });
-  for (const kept of ['Arroz', 'Pan'])
+  for (const gone of ['Leche', 'Caja']) {
+    await lineOf(gone).getByRole('button', { name: 'Eliminar artículo' }).click();
+    await lineOf(gone).waitFor({ state: 'detached' });
+  }
+  for (const kept of ['Arroz', 'Bolsa'])
     expect(await lineOf(kept).getByRole('button', { name: 'Eliminar artículo' }).isDisabled()).toBe(true);
 });
 

@@ -66,6 +66,26 @@ test('a sale that was stored as cash by mistake moves to the card, once it is sa
   expect(payments).toMatchObject([{ payment_method_id: card, amount: 2000 }]);
 });
 
+test.each([
+  { paid: 'by card', reason: 'Sin efectivo no se puede dar cambio' },
+  { paid: 'into a register that is closed', reason: 'Una caja cerrada ya contó más dinero' },
+])('a sale that was paid $paid gives nothing back', async ({ paid, reason }) => {
+  const { owner, products, card, cash, sell, session_id, terminal_id } = await anOpenShop();
+  const isClosed = paid !== 'by card';
+  const sale = await sell(products[0] ?? 0, 8, { payment_method_id: isClosed ? cash : card });
+  if (isClosed) await owner.post(`/api/pos-cash/sessions/${session_id}/close`, {});
+  if (isClosed) await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  const page = await visit(`/pos-orders/edit/${sale.body.data.sale.sale_id}`, { person: owner });
+  await press(page, 'Ajustar precio');
+  await page.getByLabel('Descuento (%)').fill('5');
+  await page.keyboard.press('Enter');
+  await page.getByText('$ 7.600').first().waitFor();
+  expect(await page.getByRole('button', { name: /^Devolver/ }).count()).toBe(0);
+  await press(page, 'Guardar cambios');
+  await page.getByText(reason).waitFor();
+  expect(await page.getByRole('dialog').getByText('$ 400').count()).toBe(0);
+});
+
 test('a sale of yesterday that is opened again asks for the difference, lends only the rest, and takes it later', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 10, price: 10_000 }] });
   const { owner, card, cash, terminal_id } = shop;

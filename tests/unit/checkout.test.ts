@@ -88,7 +88,8 @@ test.each([
   { by: 'no method', second: typed(undefined, '200'), problem: 'unfinished' },
   { by: 'a lost method', second: typed(LOST, '200'), problem: 'unfinished' },
 ])('a bill of 9200 is not charged while 9000 by card stand beside $by', ({ second, problem }) => {
-  expect(settle(aBill({ splitPayments: [typed(CARD, '9.000'), second] })).problem).toBe(problem);
+  const settlement = settle(aBill({ splitPayments: [typed(CARD, '9.000'), second] }));
+  expect(settlement).toMatchObject({ problem, change: 0 });
 });
 
 test.each([
@@ -191,7 +192,7 @@ test.each<{
   const { received, rows = [], due, payments, problem } = sale;
   const bill = aBill({ cartItems: [], restoreMovement: savedSale(received), splitPayments: rows });
   const settlement = settle({ ...bill, splitTotal: bill.rest });
-  expect(settlement).toMatchObject({ due, problem, ...(payments && { payments }) });
+  expect(settlement).toMatchObject({ due, problem, ...(payments ? { payments } : { change: 0 }) });
 });
 
 test.each([
@@ -271,18 +272,23 @@ test.each([
   expect(sharesOf(split, currency)).toEqual(shares);
 });
 
-test('shares follow the line, and what was paid stays paid', () => {
+test('shares follow the line until a person pays. What is ordered later is not theirs, and what is taken off is', () => {
   const line = { ...pizza, quantity: 3, unit_price: 10_000 };
   const split = splitLineAmongGuests(line, ['Ana', 'Luis', 'Eva']);
   const three = billOf({ ...createPosTab('Mesa 1'), cartItems: [line], ...split });
   const [{ id } = ana] = split.splitGuests;
   const paid = editGuest(three, id, 'USD', payShare(CASH));
-  const withPizzas = (quantity: number) => changeLine(paid, line.key, { quantity });
+  const withPizzas = (quantity: number, tab: PosTab = paid) => changeLine(tab, line.key, { quantity });
   expect([3, 2, 4].map(quantity => sharesOf(billOf(withPizzas(quantity))))).toEqual([
     [10_000, 10_000, 10_000],
     [10_000, 5000, 5000],
-    [10_000, 15_000, 15_000],
+    [10_000, 10_000, 10_000],
   ]);
+  const undone = editGuest(withPizzas(6), id, 'USD', () => ({ payments: [] }));
+  expect(sharesOf(undone)).toEqual([20_000, 20_000, 20_000]);
+  // With one pizza less, the second person pays 5000. The pizza that is ordered again is not a debt of the third one.
+  const second = editGuest(withPizzas(2), split.splitGuests[1]?.id ?? '', 'USD', payShare(CASH));
+  expect(sharesOf(withPizzas(3, second))).toEqual([10_000, 5000, 5000]);
   // All shares together pay exactly the balance of the bill.
   expect(settle(billOf(payAllShares(withPizzas(2), CARD, 'USD')))).toMatchObject({
     payments: [pay(CASH, 10_000), pay(CARD, 5000), pay(CARD, 5000)],
@@ -341,6 +347,14 @@ test.each([
   { others: [paid], shares: undefined },
 ])('who leaves with 10 to pay leaves the others $shares', ({ others, shares }) => {
   expect(sharesOf(removeSplitGuest(shared(ten, ...others), ten.id, 'USD'))).toEqual(shares);
+});
+
+test('who leaves after a person has paid leaves the others the share, and not what was ordered later', () => {
+  const split = splitLineAmongGuests(pizza, ['Ana', 'Luis', 'Eva', 'Sol']);
+  const [first = ana, , , last = ana] = split.splitGuests;
+  const paid = editGuest(aBill(split), first.id, 'COP', payShare(CASH));
+  const twoPizzas = changeLine(paid, pizza.key, { quantity: 2 });
+  expect(sharesOf(removeSplitGuest(twoPizzas, last.id, 'COP'), 'COP')).toEqual([2300, 3450, 3450]);
 });
 
 test('who has nothing to pay can leave although all others have paid', () => {

@@ -6,7 +6,7 @@ import type { Dictionary } from '../../shell/texts/translator.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { type Bill, isOnCredit } from './bill.ts';
 import { sumOf } from './money.ts';
-import type { Payment, SplitPayment } from './posTab.ts';
+import type { Payment, PosTab, SplitPayment } from './posTab.ts';
 import { pendingGuests } from './splitGuests.ts';
 
 type Methods = readonly SessionPaymentMethod[];
@@ -47,20 +47,28 @@ export const canSplitPayment = (bill: Bill) =>
   !isOnCredit(bill) &&
   (bill.splitGuests.length === 0 || (bill.balance > 0 && pendingGuests(bill, bill.currency).length === 0));
 
-/** True if the payment is split among methods. Rows that were typed for another amount do not count. */
-export const hasSplitPayment = (bill: Bill) =>
-  bill.splitPayments.length > 1 && bill.splitTotal === bill.rest && canSplitPayment(bill);
+/** How a bill is paid. */
+type PaymentMode =
+  /** One method pays what is due. */
+  | 'single'
+  /** Typed rows pay it. They replace the payments that an open register holds for a saved sale. */
+  | 'split'
+  /** Nothing is due, and the payments that an open register holds for a saved sale move to the chosen method. */
+  | 'reassigned';
 
-/**
- * True if the payments that an open register holds for a saved sale move to the chosen method. While more is due, the
- * chosen method only pays the difference.
- */
-export const isPaymentReassigned = (bill: Bill) =>
-  bill.splitPayments.length === 1 &&
-  bill.splitTotal === bill.rest &&
-  bill.balance === 0 &&
-  bill.changeablePayments.length > 0 &&
-  canSplitPayment(bill);
+/** Typed payments only apply while the bill has the rest for which they were typed (`setSplitPayments`). */
+export function paymentModeOf(bill: Bill): PaymentMode {
+  const { splitPayments, splitTotal, rest, balance, changeablePayments } = bill;
+  if (splitTotal !== rest || !canSplitPayment(bill)) return 'single';
+  if (splitPayments.length > 1) return 'split';
+  const isPaid = balance === 0 && changeablePayments.length > 0;
+  return splitPayments.length === 1 && isPaid ? 'reassigned' : 'single';
+}
+
+/** Stores typed payments in the account of a bill, for its present rest. A single one just selects the method. */
+export const setSplitPayments =
+  ({ rest }: Bill, ...splitPayments: SplitPayment[]) =>
+  (tab: PosTab): PosTab => ({ ...tab, splitPayments, splitTotal: rest });
 
 /** Field that makes a payment row invalid. A row without an amount is valid. */
 export function invalidFieldOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {
@@ -69,11 +77,13 @@ export function invalidFieldOf({ payment_method_id, amount }: SplitPayment, meth
   return findMethod(methods, payment_method_id) ? undefined : 'method';
 }
 
-function paymentsOfRow({ payment_method_id, amount }: SplitPayment, methods: Methods): Payment[] {
-  const method = findMethod(methods, payment_method_id);
-  const typed = readAmount(amount);
-  return method && typed ? [{ payment_method_id: method.payment_method_id, amount: typed }] : [];
-}
+/** Payments of the typed rows. Rows without a method or an amount have none. */
+export const paymentsOfRows = (rows: readonly SplitPayment[], methods: Methods): Payment[] =>
+  rows.flatMap(({ payment_method_id, amount }) => {
+    const method = findMethod(methods, payment_method_id);
+    const typed = readAmount(amount);
+    return method && typed ? [{ payment_method_id: method.payment_method_id, amount: typed }] : [];
+  });
 
 /**
  * Payments less the change, which is taken from cash payments, the last one first. Undefined if more was paid without
@@ -109,54 +119,72 @@ export interface ReceivedCash {
   due: number;
 }
 
-/**
- * Calculates the money to take and to return for a bill. Typed cash only counts while the amount due is still the one
- * for which it was typed.
- */
+/** Calculates the money to take and to return for a bill. */
 export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
-  const { currency, total, rest, balance, finalPayments, changeablePayments, guestPayments, splitPayments } =
-    bill;
-  const due = Math.max(0, balance);
-  const rows = hasSplitPayment(bill) ? splitPayments : [];
+  const { currency, total, balance, finalPayments, splitPayments } = bill;
+  const mode = paymentModeOf(bill);
   const method = mainMethod(splitPayments, methods);
-  const isMoved = isPaymentReassigned(bill);
-  const last = method ? [{ payment_method_id: method.payment_method_id, amount: isMoved ? rest : due }] : [];
-  const single = isMoved ? last : [...changeablePayments, ...guestPayments, ...last];
-  const given = rows.length > 0 ? rows.flatMap(row => paymentsOfRow(row, methods)) : single;
-  // The change for typed rows is not taken from what guests have paid before.
-  const kept = rows.length > 0 ? [...finalPayments, ...guestPayments] : finalPayments;
-  const open = difference(total, sumOf([...kept, ...given]), currency);
-  const payments = deductChange(given, Math.max(0, -open), methods);
-  const takesCash = rows.length === 0 && due > 0 && isCash(method);
-  const cash = takesCash && received?.due === due ? received.amount : undefined;
-  // An invalid amount (NaN) results in no change.
-  const back = difference(cash ?? due, due, currency) || 0;
+  const due = Math.max(0, balance);
+  const { fixed, adjustable } = collectPayments(bill, methods, method);
+  /** Total minus all payments; negative if they exceed it. */
+  const unpaid = difference(total, sumOf([...fixed, ...adjustable]), currency);
+  const kept = deductChange(adjustable, Math.max(0, -unpaid), methods);
+  // Typed cash only counts while the amount due is still the one for which it was typed.
+  const countsCash = mode === 'single' && due > 0 && isCash(method) && received?.due === due;
+  const cash = countsCash ? received.amount : undefined;
 
-  /** Text key of the reason why the bill cannot be charged yet. */
-  const problemOf = (): keyof Dictionary['checkout'] | undefined => {
-    if (methods.length === 0 && (due > 0 || rows.length > 0 || isMoved)) return 'noMethods';
+  const findProblem = (): keyof Dictionary['checkout'] | undefined => {
+    if (methods.length === 0 && (due > 0 || mode !== 'single')) return 'noMethods';
     if (total <= 0) return 'nothingDue';
     if (difference(total, sumOf(finalPayments), currency) < 0) return 'counted';
-    if (Number.isNaN(cash) || rows.some(row => invalidFieldOf(row, methods))) return 'unfinished';
-    if (open > 0) return 'short';
-    return payments ? undefined : 'tooMuch';
+    const hasInvalidRow = mode === 'split' && splitPayments.some(row => invalidFieldOf(row, methods));
+    if (Number.isNaN(cash) || hasInvalidRow) return 'unfinished';
+    if (unpaid > 0) return 'short';
+    return kept ? undefined : 'tooMuch';
   };
+  const problem = findProblem();
+  const change = cash === undefined ? -unpaid : difference(cash, due, currency);
   return {
     /** Method for the amount that no other payment covers. */
     method,
     /** Amount due now, after the payments of the saved sale and of guests. */
     due,
-    missing: Math.max(0, open),
+    /** Part of the total that no payment covers. */
+    missing: Math.max(0, unpaid),
     /** Cash received from the customer; undefined until it is typed. */
     cash,
-    /** Received cash minus the amount due; negative if it is too little. */
-    back,
-    /** Change for the customer. */
-    change: Math.max(0, -open, back),
+    /** Change for the customer; 0 while the bill cannot be charged. */
+    change: problem ? 0 : Math.max(0, change),
     /** All payments of the sale, as sent to the server. */
-    payments: [...kept, ...(payments ?? [])],
-    problem: problemOf(),
+    payments: [...fixed, ...(kept ?? [])],
+    /** Text key of the reason why the bill cannot be charged yet. */
+    problem,
   };
+}
+
+/** Payments of a bill. The change is only taken from the adjustable ones. */
+function collectPayments(
+  bill: Bill,
+  methods: Methods,
+  method: SessionPaymentMethod | undefined,
+): Record<'fixed' | 'adjustable', Payment[]> {
+  const { rest, balance, finalPayments, changeablePayments, guestPayments, splitPayments } = bill;
+  const payBy = (amount: number) => (method ? [{ payment_method_id: method.payment_method_id, amount }] : []);
+  switch (paymentModeOf(bill)) {
+    case 'split':
+      // The change for typed rows is not taken from what guests have paid before.
+      return {
+        fixed: [...finalPayments, ...guestPayments],
+        adjustable: paymentsOfRows(splitPayments, methods),
+      };
+    case 'reassigned':
+      return { fixed: finalPayments, adjustable: payBy(rest) };
+    case 'single':
+      return {
+        fixed: finalPayments,
+        adjustable: [...changeablePayments, ...guestPayments, ...payBy(Math.max(0, balance))],
+      };
+  }
 }
 
 /** True if a saved sale is fully paid, so that its changes can be saved without the checkout dialog. */
@@ -164,8 +192,7 @@ export const canSkipCheckout = (bill: Bill, methods: Methods) =>
   bill.restoreMovement !== undefined &&
   bill.balance === 0 &&
   !isOnCredit(bill) &&
-  !hasSplitPayment(bill) &&
-  !isPaymentReassigned(bill) &&
+  paymentModeOf(bill) === 'single' &&
   !settle(bill, methods).problem;
 
 /** Cash amounts that a customer is likely to hand over: the exact total, and the total rounded up to notes. */

@@ -19,8 +19,10 @@ export interface Payment {
 export interface SplitGuest {
   id: string;
   name: string;
-  /** Share as typed, or as fixed by its first payment. If empty, the guest gets an equal part of the rest. */
+  /** Share as typed. If empty, the guest gets an equal part of the rest. */
   amount: string;
+  /** Share when a guest last paid. It never grows from then on: what the table orders later is not split yet. */
+  fixedShare?: number | undefined;
   payments: (Payment & { id: string })[];
 }
 

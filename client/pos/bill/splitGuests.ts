@@ -42,20 +42,27 @@ export const totalPaidByGuests = ({ splitGuests }: Pick<Split, 'splitGuests'>) =
 /** Guest with the calculated share, the paid and the open amount. */
 export type Guest = ReturnType<typeof guestsOf>[number];
 
-/** Calculates the shares from the line's current price. No guest owes more than is open of the line, or of the bill. */
+/**
+ * Calculates the shares from the line's current price. What the table orders after a guest has paid is not split: then
+ * the shares can only get smaller. No guest owes more than is open of the line, or of the bill.
+ */
 export function guestsOf(split: PosTab, currency: string) {
   const { splitGuests } = split;
   const line = sharedLine(split);
   const worth = line ? roundToCurrency(amountsOf(line).total, currency) : 0;
   const total = Math.min(worth, billOf(split, currency).balance + totalPaidByGuests(split));
-  // A guest who has paid more than the present share has paid the difference for the others.
-  const taken = splitGuests.reduce((sum, guest) => sum + Math.max(shareOf(guest) ?? 0, paidBy(guest)), 0);
   const equal = splitGuests.filter(hasEqualShare);
-  const shares = equalShares(Math.max(0, total - taken), equal.length, currency);
+  const others = splitGuests.filter(guest => !hasEqualShare(guest));
+  // A guest who has paid more than the present share has paid the difference for the others.
+  const taken = others.reduce((sum, guest) => sum + Math.max(ownShareOf(guest) ?? 0, paidBy(guest)), 0);
+  const isFixed = splitGuests.some(hasPaid);
+  const shares = equalShares(Math.max(0, total - taken), equal.length, currency).map((share, index) =>
+    isFixed ? Math.min(share, equal[index]?.fixedShare ?? share) : share,
+  );
   const unpaid = Math.max(0, total - totalPaidByGuests(split));
   let left = unpaid;
   return splitGuests.map(guest => {
-    const share = hasEqualShare(guest) ? shares[equal.indexOf(guest)] : shareOf(guest);
+    const share = hasEqualShare(guest) ? shares[equal.indexOf(guest)] : ownShareOf(guest);
     const paid = paidBy(guest);
     // Unknown while the typed share is invalid.
     const balance =
@@ -67,11 +74,13 @@ export function guestsOf(split: PosTab, currency: string) {
   });
 }
 
-const hasEqualShare = ({ amount, payments }: SplitGuest) => amount.trim() === '' && payments.length === 0;
+const hasPaid = ({ payments }: SplitGuest) => payments.length > 0;
 const paidBy = ({ payments }: SplitGuest) => sumOf(payments);
+const hasEqualShare = (guest: SplitGuest) => guest.amount.trim() === '' && !hasPaid(guest);
 
-/** Share as typed, or else the paid amount. Undefined if the typed one is invalid. */
-const shareOf = (guest: SplitGuest) => (guest.amount.trim() ? readAmount(guest.amount) : paidBy(guest));
+/** Share that was typed, or fixed by a payment. Undefined if the typed one is invalid. */
+const ownShareOf = (guest: SplitGuest) =>
+  guest.amount.trim() ? readAmount(guest.amount) : (guest.fixedShare ?? paidBy(guest));
 
 export const isPending = ({ payments, balance }: Guest) =>
   payments.length === 0 || balance === undefined || balance > 0;
@@ -80,21 +89,29 @@ export const pendingGuests = (split: PosTab, currency: string) => guestsOf(split
 
 type GuestChange = (guest: Guest) => Partial<SplitGuest>;
 
-/** Changes a guest. `change` receives the share as calculated now, which may differ from the displayed one. */
+/**
+ * Changes a guest. `change` receives the share as calculated now, which may differ from the displayed one. A change of
+ * the payments fixes the shares of all guests.
+ */
 export function editGuest(tab: PosTab, id: string, currency: string, change: GuestChange): PosTab {
-  const guest = guestsOf(tab, currency).find(each => each.id === id);
+  const guests = guestsOf(tab, currency);
+  const guest = guests.find(each => each.id === id);
   const values = guest && change(guest);
-  const splitGuests = tab.splitGuests.map(each => (each.id === id ? { ...each, ...values } : each));
+  const splitGuests = tab.splitGuests.map((each, index) => ({
+    ...each,
+    ...(values?.payments && { fixedShare: guests[index]?.share }),
+    ...(each.id === id && values),
+  }));
   return { ...tab, splitGuests };
 }
 
-/** Adds a payment of the open amount, or of `maxAmount` if that is less. Fixes the share from then on. */
+/** Adds a payment of the open amount, or of `maxAmount` if that is less. */
 export const payShare =
   (payment_method_id: number, maxAmount = Number.POSITIVE_INFINITY): GuestChange =>
-  ({ amount, payments, share = 0, balance }) => {
+  ({ payments, balance }) => {
     if (balance === undefined) return {};
     const payment = { id: newId(), payment_method_id, amount: Math.min(maxAmount, balance) };
-    return { amount: amount || writeAmount(share), payments: [...payments, payment] };
+    return { payments: [...payments, payment] };
   };
 
 /** Pays the open amounts of all guests. Each payment changes what the next guests owe. */
@@ -106,11 +123,13 @@ export const payAllShares = (tab: PosTab, payment_method_id: number, currency: s
 
 /** Removes a guest and gives the share to those who have not paid all yet. Undefined if there are none. */
 export function removeSplitGuest(tab: PosTab, id: string, currency: string): PosTab | undefined {
-  const share = guestsOf(tab, currency).find(guest => guest.id === id)?.share;
+  const guests = guestsOf(tab, currency);
+  const share = guests.find(guest => guest.id === id)?.share;
   const others = { ...tab, splitGuests: tab.splitGuests.filter(guest => guest.id !== id) };
-  const payers = pendingGuests(others, currency).filter(guest => guest.share !== undefined);
-  // Guests without a typed share divide the rest equally, so they have taken over the share already.
-  if (!share || others.splitGuests.length === 0 || payers.some(hasEqualShare)) return others;
+  const payers = guests.filter(guest => guest.id !== id && isPending(guest) && guest.share !== undefined);
+  // Until a guest pays, those without a typed share divide the rest equally, so they have taken over the share already.
+  const isTakenOver = payers.some(hasEqualShare) && !guests.some(hasPaid);
+  if (!share || others.splitGuests.length === 0 || isTakenOver) return others;
   const parts = equalShares(share, payers.length, currency);
   const takeOver = (left: PosTab, { id, share = 0 }: Guest, index: number) =>
     editGuest(left, id, currency, () => ({ amount: writeAmount(share + (parts[index] ?? 0)) }));

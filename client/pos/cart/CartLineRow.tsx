@@ -19,7 +19,7 @@ import {
 import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
-import { commitNumbersFirst } from './useCommitOnBlur.ts';
+import { stopAfterRefusal } from './useCommitOnBlur.ts';
 
 export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
@@ -59,11 +59,21 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
       </p>
       <div className="controls">
         <div className="stepper">
-          <button type="button" aria-label={t('common.decrease')} {...quantityButton(oneLess(line))}>
+          <button
+            type="button"
+            aria-label={t('common.decrease')}
+            {...stopAfterRefusal}
+            {...quantityButton(oneLess(line))}
+          >
             <Minus aria-hidden />
           </button>
           <QuantityField line={line} cart={cart} />
-          <button type="button" aria-label={t('common.increase')} {...quantityButton(quantity + 1)}>
+          <button
+            type="button"
+            aria-label={t('common.increase')}
+            {...stopAfterRefusal}
+            {...quantityButton(quantity + 1)}
+          >
             <Plus aria-hidden />
           </button>
         </div>
@@ -80,7 +90,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             icon={UsersRound}
             label={t(isShared ? 'sale.guests' : 'sale.share')}
             aria-pressed={isShared}
-            {...commitNumbersFirst}
+            {...stopAfterRefusal}
             disabled={isLocked || cart.hasInvalidInput}
             onClick={() => cart.share(line)}
           />

@@ -10,11 +10,11 @@ import { Empty, Notice } from '../../shell/ui/Signs.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isPartPaid } from '../bill/bill.ts';
 import { nameOf } from '../bill/cart.ts';
-import { canSplitPayment, initialPaymentRows } from '../bill/payments.ts';
+import { canSplitPayment, initialPaymentRows, setSplitPayments } from '../bill/payments.ts';
 import { useFocusFallback } from '../useFocusFallback.ts';
 import { CartLineRow } from './CartLineRow.tsx';
 import type { Cart } from './useCart.ts';
-import { commitNumbersFirst } from './useCommitOnBlur.ts';
+import { stopAfterRefusal } from './useCommitOnBlur.ts';
 import './cart.css';
 
 interface OrderCardProps {
@@ -22,6 +22,8 @@ interface OrderCardProps {
   cart: Cart;
   /** True if the order can be charged or saved now. */
   mayCharge: boolean;
+  /** Money to give back when the order is saved; 0 while it cannot be. */
+  refund: number;
   onCharge: () => void;
   onOpen: (dialog: 'products' | 'checkout') => void;
   /** Shown above the order: the tabs of the accounts, and notices that explain why nothing can be sold. */
@@ -29,24 +31,24 @@ interface OrderCardProps {
 }
 
 /** The order of the selected account. The button that charges it is always visible. */
-export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }: OrderCardProps) {
+export function OrderCard({ tabs, cart, mayCharge, refund, onCharge, onOpen, children }: OrderCardProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
   const fallbackFocus = useFocusFallback();
   const { active: bill, sent } = tabs;
   const { name, restoreMovement, balance } = bill;
-  const { lines, added, isLocked, mayDecrease } = cart;
+  const { lines, added, isLocked } = cart;
   const count = lines.length;
   const fate = sent?.fate;
   const isStored = fate?.state === 'stored';
   const isToSendAgain = fate !== undefined && isNotStored(fate);
-  const isPaid = restoreMovement !== undefined && (balance === 0 || (balance < 0 && !mayDecrease));
+  const isPaid = restoreMovement !== undefined && balance <= 0 && refund === 0;
   const chargeText = () => {
     if (isStored) return t('sale.showReceipt');
     if (isLocked) return t(isToSendAgain ? 'sale.sendAgain' : 'sale.sending');
     if (isPaid) return t('sale.save');
-    return t(balance < 0 ? 'sale.giveBack' : 'sale.charge');
+    return t(refund > 0 ? 'sale.giveBack' : 'sale.charge');
   };
   /** For phones, where the products are not beside the order. */
   const addButton = (text: string) => (
@@ -56,7 +58,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
   );
   /** Lets the cashier split the payments again that an open register holds for a saved sale. */
   const splitAgain = () => {
-    tabs.edit(tab => ({ ...tab, splitPayments: initialPaymentRows(bill), splitTotal: bill.rest }));
+    tabs.edit(setSplitPayments(bill, ...initialPaymentRows(bill)));
     onOpen('checkout');
   };
   return (
@@ -88,7 +90,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
               {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
             </p>
             {bill.changeablePayments.length > 0 && canSplitPayment(bill) && (
-              <Button {...commitNumbersFirst} disabled={isLocked || !mayCharge} onClick={splitAgain}>
+              <Button {...stopAfterRefusal} disabled={isLocked || !mayCharge} onClick={splitAgain}>
                 {t('sale.changePayment')}
               </Button>
             )}
@@ -117,13 +119,13 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
         <button
           type="button"
           className="charge"
-          {...commitNumbersFirst}
+          {...stopAfterRefusal}
           disabled={isLocked ? !isStored && !isToSendAgain : !mayCharge}
           onClick={onCharge}
         >
           <Check aria-hidden />
           {chargeText()}
-          {!isPaid && !isStored && <span className="money">{money(Math.abs(balance))}</span>}
+          {!isPaid && !isStored && <span className="money">{money(refund || Math.max(0, balance))}</span>}
         </button>
       </footer>
     </main>

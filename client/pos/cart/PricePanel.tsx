@@ -65,10 +65,11 @@ function PriceField({ line, cart, name, ...more }: PriceFieldProps) {
   const written = current === null || (isRate && current === 0) ? '' : writeAmount(current);
   const field = useCommitOnBlur(line.typed_prices?.[name] ?? written, typed => {
     const isFaulty = errorOf(typed) !== undefined;
-    return cart.applyChange(line, {
+    const isApplied = cart.applyChange(line, {
       [name]: isFaulty ? defaultValue : (readAmount(typed) ?? defaultValue),
       typed_prices: { ...line.typed_prices, [name]: isFaulty ? typed : undefined },
     });
+    return isApplied && !isFaulty;
   });
   const Input = isRate ? NumberField : AmountField;
   return <Input {...more} {...field} disabled={!cart.mayChangePrice(line)} error={errorOf(field.value)} />;

@@ -14,7 +14,10 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const field = useCommitOnBlur(line.typed_quantity ?? writePlain(line.quantity), typed => {
     const isEmpty = typed.trim() === '';
     const quantity = isEmpty ? line.quantity : readLineQuantity(line, typed);
-    if (quantity === undefined) return cart.applyChange(line, { typed_quantity: typed });
+    if (quantity === undefined) {
+      cart.applyChange(line, { typed_quantity: typed });
+      return false;
+    }
     const isSame = quantity === line.quantity && !line.typed_quantity;
     return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
   });

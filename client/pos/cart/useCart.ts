@@ -11,6 +11,7 @@ import {
   hasInvalidPrice,
   isMeasured,
   isSameProductAndPrice,
+  nameOf,
   newLine,
   normalizeLineQuantity,
   shortageOf,
@@ -68,7 +69,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     if (line.typed_quantity) return t('sale.badQuantityNote', { product });
     if (hasInvalidPrice(line)) return t('sale.badPriceNote', { product });
     if (line.unit_price === null) return t('sale.noPriceNote', { product });
-    if (isGone(line) && !line.restored_quantity) return t('sale.isGone', { product });
+    if (isGone(line) && !line.restored_quantity) return t('sale.isGone', { product: nameOf(line) });
     if (!exceedsStock(line)) return undefined;
     return `${t('sale.shortage', shortageOf(line))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
   };

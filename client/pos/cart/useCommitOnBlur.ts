@@ -1,39 +1,39 @@
 import { type ChangeEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { selectOnFocus, useReselectOnChange } from '../../shell/ui/selectOnFocus.ts';
+import { KEYBOARD_HIDDEN } from '../../shell/ui/visibleArea.ts';
 
-/** True if the last typed number was refused, so that its field shows the previous one again. */
-let isRefused = false;
+/** Times of the last press, and of the last typed number that did not count. */
+let pressedAt = 0;
+let refusedAt = -1;
 
 /**
- * Handlers for buttons that charge, save or split the order. A press first commits the number that is being typed. If
- * that is refused, the press does nothing else: the cashier would charge an amount that she has not seen.
+ * Handlers for buttons that use the numbers of the order, such as "+" or "Charge". A press blurs the field in which a
+ * number is being typed, and so commits it. If that number does not count, the press does nothing else: the cashier
+ * would charge an amount that she has not seen.
  */
-export const commitNumbersFirst = {
+export const stopAfterRefusal = {
   /** Runs before the browser blurs the field. The second press of a double click belongs to the first. */
-  onMouseDownCapture({ detail: count }: MouseEvent) {
-    if (count < 2) isRefused = false;
+  onMouseDownCapture({ detail: count, timeStamp }: MouseEvent) {
+    if (count < 2) pressedAt = timeStamp;
   },
   onClickCapture(event: MouseEvent) {
-    // A click by keyboard has no `mousedown`, and an earlier key has already left the field.
-    if (event.detail === 0) isRefused = false;
-    // On an iPhone, pressing a button does not blur the field.
-    const { activeElement: field } = document;
-    if (field instanceof HTMLInputElement) flushSync(() => field.blur());
-    if (isRefused) event.stopPropagation();
+    // A click by keyboard has no `mousedown`.
+    if (event.detail === 0) pressedAt = event.timeStamp;
+    if (refusedAt >= pressedAt) event.stopPropagation();
   },
 };
 
 /**
- * Fields have to commit before the accounts store pending updates at `pagehide`. Safari on phones has no
- * `beforeunload`, and Chromium does not call capturing listeners of `pagehide` first.
+ * Events after which a typed number counts although its field was not left. Fields have to commit before the accounts
+ * store pending updates at `pagehide`. Safari on phones has no `beforeunload`, and Chromium does not call capturing
+ * listeners of `pagehide` first.
  */
-const UNLOAD_EVENTS = ['beforeunload', 'pagehide'];
+const COMMIT_EVENTS = ['beforeunload', 'pagehide', KEYBOARD_HIDDEN];
 
 /**
  * Commit on blur: props of a field whose text counts once the field is left, or after Enter. While "12" is typed, "1"
- * must not be applied, nor charged by another window. Also commits before the page is left, which causes no blur.
- * `commit` returns false if it refuses the number.
+ * must not be applied, nor charged by another window. `commit` returns false if the number does not count.
  */
 export function useCommitOnBlur(text: string, commit: (typed: string) => boolean) {
   /** Undefined while the field shows the value of the order. */
@@ -44,22 +44,30 @@ export function useCommitOnBlur(text: string, commit: (typed: string) => boolean
     const { current: last } = uncommitted;
     uncommitted.current = undefined;
     type(undefined);
-    if (last !== undefined && last !== text) isRefused = !commit(last);
+    if (last !== undefined && last !== text && !commit(last)) refusedAt = performance.now();
   };
   const latest = useRef(commitTyped);
   latest.current = commitTyped;
+  const value = typed ?? text;
+  const field = useReselectOnChange(value, typed !== undefined);
   useEffect(() => {
     const leave = () => latest.current();
-    for (const event of UNLOAD_EVENTS) window.addEventListener(event, leave, { capture: true });
+    /** On an iPhone, pressing a button does not blur the field. */
+    const blur = ({ target }: Event) => {
+      const isButton = target instanceof Element && target.closest('button');
+      if (isButton && field.current === document.activeElement) flushSync(() => field.current?.blur());
+    };
+    for (const event of COMMIT_EVENTS) window.addEventListener(event, leave, { capture: true });
+    window.addEventListener('click', blur, { capture: true });
     return () => {
-      for (const event of UNLOAD_EVENTS) window.removeEventListener(event, leave, { capture: true });
+      for (const event of COMMIT_EVENTS) window.removeEventListener(event, leave, { capture: true });
+      window.removeEventListener('click', blur, { capture: true });
       leave();
     };
-  }, []);
-  const value = typed ?? text;
+  }, [field]);
   return {
     ...selectOnFocus,
-    ref: useReselectOnChange(value, typed !== undefined),
+    ref: field,
     value,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
       uncommitted.current = target.value;

@@ -6,28 +6,33 @@ import { useSellableProducts } from '../picker/useSellableProducts.ts';
 import type { TerminalState } from '../register/useTerminalState.ts';
 
 /** Lines of an order with the current stock. An account may stay open overnight while other terminals sell. */
-export function useStock(ordered: readonly CartLine[], { locationId, may }: TerminalState) {
+export function useStock(ordered: readonly CartLine[], { locationId }: Pick<TerminalState, 'locationId'>) {
   const shelf = useSellableProducts(locationId);
   const onShelf = useMemo(() => new Map(shelf.data?.map(each => [each.product_id, each])), [shelf.data]);
-  const isMissing = ({ product_id }: CartLine) => shelf.data !== undefined && !onShelf.has(product_id);
-  const missing = ordered.filter(isMissing).map(line => line.product_id);
-  // A missing product is either sold out or deleted. Only users who may not reduce quantities need the difference: they
-  // can remove lines of deleted products.
+  const isMissing = (line: CartLine) => {
+    const product = onShelf.get(line.product_id);
+    const key = offeredPresentationOf(line);
+    const isOffered = product && (!key || product.presentations?.some(each => each.presentation_id === key));
+    return shelf.data !== undefined && !isOffered;
+  };
+  // What is missing is either sold out, deactivated or deleted. Only deleted goods block the order, so that every user
+  // can remove them.
+  const missing = ordered.filter(isMissing);
   const { data: gone = [] } = useQuery({
-    queryKey: ['/products', 'gone', missing],
+    queryKey: ['/products', 'gone', missing.map(({ key }) => key)],
     queryFn: async () => {
       const areThere = await Promise.all(missing.map(isInCatalog));
-      return missing.filter((_, index) => !areThere[index]);
+      return missing.flatMap(({ key }, index) => (areThere[index] ? [] : key));
     },
-    enabled: missing.length > 0 && !may('cart.quantity.decrease'),
+    enabled: missing.length > 0,
   });
   const lines = shelf.data
     ? ordered.map(line => withCurrentStock(line, onShelf.get(line.product_id)))
     : ordered;
   return {
     lines,
-    /** True if the product was deleted. Services never sell out, so a missing one was deleted. */
-    isGone: (line: CartLine) => isMissing(line) && (isServiceLine(line) || gone.includes(line.product_id)),
+    /** True if the product or its presentation was deleted. Services never sell out, so a missing one was deleted. */
+    isGone: (line: CartLine) => isMissing(line) && (isServiceLine(line) || gone.includes(line.key)),
     /** Name and price in the catalog for a migrated line, where one of them differs from the line's. */
     changedCatalogEntry(line: CartLine) {
       const now = line.isMigrated && onShelf.get(line.product_id);
@@ -46,8 +51,16 @@ export function useStock(ordered: readonly CartLine[], { locationId, may }: Term
   };
 }
 
-const isInCatalog = (product_id: number) =>
-  request(`/products/${product_id}`).then(
+/** Key of the presentation that the catalog has to contain. An item of a saved sale keeps its own. */
+const offeredPresentationOf = ({ presentation, sold_item_id }: CartLine) =>
+  sold_item_id ? undefined : presentation?.presentation_id;
+
+async function isInCatalog(line: CartLine) {
+  const key = offeredPresentationOf(line);
+  // A presentation is deleted with its product.
+  const path = key ? `/product-presentations/${key}` : `/products/${line.product_id}`;
+  return request(path).then(
     () => true,
     (error: RequestError) => error.status !== 404,
   );
+}

@@ -6,7 +6,13 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type Bill, type BillDialogProps, isOnCredit } from '../bill/bill.ts';
-import { hasSplitPayment, newSplitPayment, type ReceivedCash, settle } from '../bill/payments.ts';
+import {
+  newSplitPayment,
+  paymentModeOf,
+  type ReceivedCash,
+  setSplitPayments,
+  settle,
+} from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
@@ -34,12 +40,14 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const [received, setReceived] = useState<ReceivedCash>();
   /** Why the order cannot be charged now. Other terminals may sell the stock while this dialog is open. */
   const obstacle = cart.isVerifying ? t('checkout.verifying') : cart.problem;
-  const settlement = settle(bill, methods, received);
+  const settled = settle(bill, methods, received);
+  // Change is only shown for a bill that can be charged: the cashier would hand it over.
+  const settlement = obstacle ? { ...settled, change: 0 } : settled;
   const { method, due, missing, change, problem } = settlement;
+  const isSplit = paymentModeOf(bill) === 'split';
   const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
     // Splitting the payments of a saved sale again implies the choice to pay.
-    const isChosen = saved && hasSplitPayment(bill);
-    return hasChoice(bill, due) && !isChosen ? 'choice' : 'pay';
+    return hasChoice(bill, due) && !(saved && isSplit) ? 'choice' : 'pay';
   });
   const [isReminding, remind] = useState(false);
   const [client_id, chooseClient] = useState(bill.selectedClientId || String(saved?.client_id ?? ''));
@@ -64,8 +72,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
 
   /** Starts with a single payment, so that a split that was given up does not return. */
   const payBill = () => {
-    if (hasSplitPayment(bill))
-      onEdit(tab => ({ ...tab, splitPayments: [newSplitPayment(method?.payment_method_id)] }));
+    if (isSplit) onEdit(setSplitPayments(bill, newSplitPayment(method?.payment_method_id)));
     goTo('pay');
   };
 
@@ -92,7 +99,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     <CheckoutStep
       total={total}
       // Money that was received before is here already. The rest of such a bill stays missing until it is charged.
-      missing={step === 'pay' && (isPaidAtOnce || hasSplitPayment(bill)) ? missing : due}
+      missing={step === 'pay' && (isPaidAtOnce || isSplit) ? missing : due}
       change={step === 'pay' ? change : 0}
       submit={submitButtons[step]}
       onClose={onClose}

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { roundMoney } from '../../../shared/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
@@ -7,11 +6,11 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import {
   canSplitPayment,
-  hasSplitPayment,
   initialPaymentRows,
-  isPaymentReassigned,
   newSplitPayment,
+  paymentModeOf,
   type Settlement,
+  setSplitPayments,
 } from '../bill/payments.ts';
 import type { SplitPayment } from '../bill/posTab.ts';
 import { PaymentRows } from './PaymentRows.tsx';
@@ -32,11 +31,10 @@ export function PayStep(props: PayStepProps) {
   const { bill, methods, settlement, onReceive, onEdit, back } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const { method, due, missing, change, problem } = settlement;
+  const { method, due, missing, problem } = settlement;
   const single = newSplitPayment(method?.payment_method_id);
-  const isSplit = hasSplitPayment(bill);
-  const pay = (...splitPayments: SplitPayment[]) =>
-    onEdit(tab => ({ ...tab, splitPayments, splitTotal: bill.rest }));
+  const mode = paymentModeOf(bill);
+  const pay = (...rows: SplitPayment[]) => onEdit(setSplitPayments(bill, ...rows));
   return (
     <>
       <div className="line">
@@ -44,22 +42,22 @@ export function PayStep(props: PayStepProps) {
         {canSplitPayment(bill) && (
           <RadioGroup
             label={t('checkout.title')}
-            value={isSplit ? 'divided' : 'single'}
+            value={mode === 'split' ? 'divided' : 'single'}
             onChoose={way => pay(...(way === 'divided' ? initialPaymentRows(bill, method) : [single]))}
             options={MODES.map(value => ({ value, text: t(`checkout.${value}`) }))}
           />
         )}
       </div>
       <ReceivedPayments bill={bill} />
-      {isSplit ? (
+      {mode === 'split' ? (
         <PaymentRows
           rows={bill.splitPayments}
           methods={methods}
-          open={roundMoney(missing - change)}
+          total={bill.rest}
           onChange={rows => pay(...rows)}
         />
       ) : (
-        (due > 0 || isPaymentReassigned(bill)) && (
+        (due > 0 || mode === 'reassigned') && (
           <SinglePayment
             methods={methods}
             settlement={settlement}

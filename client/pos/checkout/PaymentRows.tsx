@@ -1,19 +1,19 @@
 import { Plus, Trash2 } from 'lucide-react';
-import { roundMoney } from '../../../shared/amounts.ts';
 import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
-import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { findMethod, invalidFieldOf, newSplitPayment } from '../bill/payments.ts';
+import { writeAmount } from '../../shell/values/amounts.ts';
+import { sumOf } from '../bill/money.ts';
+import { findMethod, invalidFieldOf, newSplitPayment, paymentsOfRows } from '../bill/payments.ts';
 import type { SplitPayment } from '../bill/posTab.ts';
 import { PaymentMethodField } from '../register/PaymentMethodField.tsx';
 
 interface PaymentRowsProps {
   rows: readonly SplitPayment[];
   methods: readonly SessionPaymentMethod[];
-  /** Amount that the rows leave unpaid; negative if they exceed the bill. */
-  open: number;
+  /** Amount that the rows have to pay together. */
+  total: number;
   onChange: (rows: SplitPayment[]) => void;
 }
 
@@ -35,14 +35,16 @@ export function PaymentRows(props: PaymentRowsProps) {
 }
 
 function PaymentRow(props: PaymentRowsProps & { row: SplitPayment; number: number }) {
-  const { rows, methods, open, onChange, row, number } = props;
+  const { rows, methods, total, onChange, row, number } = props;
   const { t } = useTexts();
   const method = findMethod(methods, row.payment_method_id);
   const invalidField = invalidFieldOf(row, methods);
   const change = (values: Partial<SplitPayment>) =>
     onChange(rows.map(each => (each === row ? { ...row, ...values } : each)));
-  const fill = () =>
-    change({ amount: writeAmount(Math.max(0, roundMoney(open + (readAmount(row.amount) ?? 0)))) });
+  const fill = () => {
+    const others = rows.filter(each => each !== row);
+    change({ amount: writeAmount(Math.max(0, total - sumOf(paymentsOfRows(others, methods)))) });
+  };
   return (
     <div className="payment-row">
       <PaymentMethodField

@@ -1,5 +1,6 @@
+import { difference } from '../../../shared/money.ts';
 import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
@@ -18,10 +19,12 @@ interface SinglePaymentProps {
 /** Payment with one method. For cash, calculates the change. If nothing is due, only the method can be changed. */
 export function SinglePayment(props: SinglePaymentProps) {
   const { methods, settlement, onReceive, onChoose } = props;
-  const { method, due, cash, back } = settlement;
+  const { method, due, cash, change } = settlement;
   const { t } = useTexts();
   const money = useMoney();
-  const isTooLittle = back < 0;
+  const { currency } = useSettings();
+  const lacking = difference(due, cash ?? due, currency);
+  const isTooLittle = lacking > 0;
   const choice = (
     <RadioGroup
       look="methods"
@@ -49,7 +52,7 @@ export function SinglePayment(props: SinglePaymentProps) {
         />
         <div className={isTooLittle ? 'field change warn' : 'field change'}>
           <span className="label">{t(isTooLittle ? 'checkout.missing' : 'checkout.quickChange')}</span>
-          <output>{money(Math.abs(back))}</output>
+          <output>{money(isTooLittle ? lacking : change)}</output>
         </div>
       </div>
       <div className="quick">

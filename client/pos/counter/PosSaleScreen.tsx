@@ -75,6 +75,7 @@ export default function PosSaleScreen() {
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
   const isSaved = canSkipCheckout(active, terminalState.methods);
+  const settlement = settle(active, terminalState.methods);
   const mayCharge =
     maySell &&
     cart.lines.length > 0 &&
@@ -85,6 +86,7 @@ export default function PosSaleScreen() {
     (active.balance >= 0 || cart.mayDecrease) &&
     !cart.isVerifying &&
     !cart.problem;
+  const refund = mayCharge && !settlement.problem ? Math.max(0, -active.balance) : 0;
 
   const chargeActive = (how: Charge) => {
     close();
@@ -102,11 +104,11 @@ export default function PosSaleScreen() {
         onRegister={promptRegister}
       />
       <OrderCard
-        {...{ tabs, cart, mayCharge }}
+        {...{ tabs, cart, mayCharge, refund }}
         onOpen={dialog => show({ dialog })}
         onCharge={() => {
           if (sent) resume(active, sent);
-          else if (isSaved) chargeActive(settle(active, terminalState.methods));
+          else if (isSaved) chargeActive(settlement);
           else show({ dialog: 'checkout' });
         }}
       >
@@ -123,7 +125,7 @@ export default function PosSaleScreen() {
           }}
         />
         {showsTabs && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
-        <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />
+        {sent?.fate.state !== 'refused' && <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />}
         {terminalState.isGone && <GoneTerminal />}
         {reading.error && !reading.data && !terminalState.isGone && <Failure of={reading} />}
         {reopened.error && !reopened.data && <Failure of={reopened} />}

@@ -38,6 +38,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   const left = difference(balance, amount, currency);
   const change = Math.max(0, -left);
   const isTooMuch = change > 0 && !isCash(method);
+  const isReady = method !== undefined && amount > 0 && !isTooMuch && balance > 0;
   const error = amount === 0 ? t('splitBill.noValue') : isTooMuch ? t('checkout.tooMuch') : undefined;
 
   const pay = () => {
@@ -56,7 +57,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       title={t('splitBill.payment')}
       note={t('splitBill.paymentNote')}
       submit={t('splitBill.addPayment')}
-      isReady={method !== undefined && amount > 0 && !isTooMuch && balance > 0}
+      isReady={isReady}
       onSubmit={pay}
       onClose={onClose}
     >
@@ -66,7 +67,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
           [t('splitBill.paid'), money(paid)],
           [t('splitBill.balance'), money(balance)],
         ]}
-        sum={change > 0 && !error && [t('checkout.change'), money(change)]}
+        sum={change > 0 && isReady && [t('checkout.change'), money(change)]}
       />
       <div className="whole">
         <GuestPayments guest={guest} methods={methods} />

@@ -64,7 +64,9 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
             money(pending.reduce((sum, { due = 0 }) => sum + due, 0)),
           ]}
         />
-        <p className="note">{t('splitBill.payAllNote', { method: method?.payment_method_name })}</p>
+        <p className="note">
+          {t('splitBill.payAllNote', { method: `${method?.payment_method_name} ${money(bill.balance)}` })}
+        </p>
       </div>
     </Dialog>
   );

@@ -1,6 +1,11 @@
 /** Heights in rem below which the page has these classes, like the media queries beside them in `tokens.css`. */
 const LOW_HEIGHTS = { low: 30, lowest: 24 };
 
+/** Event of the window after an on-screen keyboard was put away. On Android, its field keeps the focus. */
+export const KEYBOARD_HIDDEN = 'keyboardhidden';
+/** All keyboards are higher. The bars of the browser, and the suggestions above the keys, are lower. */
+const MIN_KEYBOARD_HEIGHT = 120;
+
 /** Sets the custom properties of `tokens.css` for the visible area. Without a keyboard, they have their defaults. */
 function styleVisibleArea(top: number, height: number) {
   const { documentElement: root } = document;
@@ -36,7 +41,9 @@ export function watchVisibleArea() {
     if (scale < 1.01) top = offsetTop;
     styleVisibleArea(top, height);
     if (height === lastHeight) return;
+    const isKeyboardHidden = height - lastHeight > MIN_KEYBOARD_HEIGHT;
     lastHeight = height;
+    if (isKeyboardHidden) window.dispatchEvent(new Event(KEYBOARD_HIDDEN));
     // In a low window, dialogs and orders scroll as a whole. When that changes, they would be back at their beginning.
     if (lastFocused?.closest('.dialog, .order'))
       (lastFocused.closest('.field, .cart-line') ?? lastFocused).scrollIntoView({ block: 'nearest' });
