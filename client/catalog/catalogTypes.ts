@@ -27,6 +27,8 @@ export type MeasurementUnitRecord = Row<typeof UnitModel>;
 export type ProductChoice = ResponseData<typeof getAllForDropdown>[number] & {
   /** Stock at the requested location, including its reserved part; undefined for services and without a location. */
   available_quantity?: number;
+  /** Barcodes of one inventory unit; undefined with a location, where `presentations` has all barcodes. */
+  barcodes?: string[];
   /** The ways in which it is sold, the main one first; undefined for services and without a location. */
   presentations?: OfferedPresentation[];
 };

@@ -1,5 +1,5 @@
 import { HttpError } from '../lib/errors.ts';
-import { containing } from '../lib/model/conditions.ts';
+import { containing, matching } from '../lib/model/conditions.ts';
 import type { AnyModel, Model } from '../lib/model/model.ts';
 import type { Relations } from '../lib/model/relations.ts';
 import type { Includes, Where } from '../lib/model/types.ts';
@@ -20,6 +20,8 @@ export interface ListQuery {
 interface ListOptions<Row, Included> {
   /** Columns that are searched. */
   searched?: readonly (keyof Row & string)[];
+  /** Columns with codes, also of related records. They are searched, and rows with exactly the searched code come first. */
+  codes?: readonly string[];
   where?: Where<Row>;
   /** Related records to include in each row. */
   include?: Included;
@@ -34,14 +36,20 @@ export async function findListPage<
 >(
   model: Model<Row, New, Links>,
   { page, limit, search, sortBy, sortOrder, ...filters }: ListQuery,
-  { searched = [], where = {}, include = {} as Included }: ListOptions<Row, Included> = {},
+  { searched = [], codes = [], where = {}, include = {} as Included }: ListOptions<Row, Included> = {},
 ) {
   const asked = readPage({ page, limit });
   const wanted = { ...asked, limit: Math.min(asked.limit, PAGINATION.MAX_LIMIT) };
   const { rows, count } = await model.findPage({
     where: {
-      and: [filterCondition(model, filters), searchCondition(search, searched), notDeleted(model), where],
+      and: [
+        filterCondition(model, filters),
+        searchCondition(search, [...searched, ...codes]),
+        notDeleted(model),
+        where,
+      ],
     } as Where<object>,
+    first: exactCodeCondition(search, codes),
     include,
     order: orderBy(model, sortBy, sortOrder),
     limit: wanted.limit,
@@ -58,9 +66,15 @@ function filterCondition(model: AnyModel, filters: object) {
   return Object.fromEntries(wanted);
 }
 
-function searchCondition(search: unknown, columns: readonly string[]) {
+export function searchCondition(search: unknown, columns: readonly string[]) {
   const pattern = containing(search);
   return search ? { or: columns.map(column => ({ [column]: pattern })) } : {};
+}
+
+/** Condition for rows with exactly the searched code; undefined without a search. */
+export function exactCodeCondition(search: unknown, codes: readonly string[]) {
+  const pattern = matching(search);
+  return search && codes.length > 0 ? { or: codes.map(code => ({ [code]: pattern })) } : undefined;
 }
 
 /** Sorts by key last, so that rows with equal values do not repeat or disappear between pages. */

@@ -127,6 +127,34 @@ test('a list holds the products of the company that fit the search and the filte
   });
 });
 
+test('a search begins with the product that has exactly this code', async () => {
+  const shop = await anOwner();
+  const present = (product_id: number, barcode: string, equivalence_units: number) =>
+    shop.put('/api/product-presentations/bulk', {
+      product_id,
+      presentations: [{ name: 'Caja', sale_price: 1, barcode, equivalence_units }],
+    });
+  await add({ name: 'Pan', sku: 'A1' }, shop);
+  await present((await add({ name: 'Café', sku: 'A10' }, shop)).product_id, '7701', 1);
+  await present((await add({ name: 'Agua', sku: 'A100' }, shop)).product_id, '77012', 12);
+  const read = async (query: string) => (await shop.get(PATH + query)).body.data;
+  for (const [query, found] of [
+    ['?search=a1', ['Pan', 'Agua', 'Café']],
+    ['?search=a1&limit=1&page=3', ['Café']],
+    ['?search=7701', ['Café', 'Agua']],
+    ['/dropdown/all?search=a1', ['Pan', 'Agua', 'Café']],
+    ['/dropdown/all?search=7701', ['Café', 'Agua']],
+  ] as const)
+    expect([query, (await read(query)).map(({ name }: { name: string }) => name)]).toEqual([query, found]);
+  // The barcode of a box selects no product where single units are counted.
+  expect(await read('/dropdown/all')).toMatchObject([
+    { name: 'Agua' },
+    { barcodes: ['7701'] },
+    { name: 'Pan' },
+  ]);
+  expect((await read('/dropdown/all'))[0].barcodes).toBeUndefined();
+});
+
 test('a sale is offered what the location has, and every service', async () => {
   const shop = await anOwner();
   const { company_id } = shop.user;

@@ -25,12 +25,7 @@ const goods = [
   { name: 'Agua' },
 ];
 const { owner, products, terminal_id, location_id, cash, lend } = await anOpenShop({ products: goods });
-const [rice = 0, bread, wine] = products;
-const CODE = '7701234560890';
-await owner.put('/api/product-presentations/bulk', {
-  product_id: bread,
-  presentations: [{ name: 'Unidad', equivalence_units: 1, sale_price: 1000, barcode: CODE }],
-});
+const [rice = 0, , wine] = products;
 const offer = { product_id: rice, quantity: 2, unit_price: 900 };
 for (const _way of ENTER_PATTERNS) await owner.post('/api/quotations', { items: [offer] });
 await lend(rice, 20);
@@ -293,7 +288,7 @@ test('every press counts on what has been in sight, and none on a receipt that h
     const pressMore = await quickPresses(page, more, pause);
     for (const _press of [1, 2, 3, 4]) await pressMore();
   }
-  expect(await fieldOf(page, 'Cantidad').inputValue()).toBe('9');
+  expect(await page.getByLabel('Cantidad', { exact: true }).first().inputValue()).toBe('9');
   const remove = page.getByRole('button', { name: 'Eliminar artículo' });
   const pressRemove = await quickPresses(page, remove.first(), 450);
   for (const left of [2, 1]) {
@@ -315,60 +310,6 @@ test('every press counts on what has been in sight, and none on a receipt that h
   await page.getByRole('article').waitFor();
   await pressAgain();
   expect(await page.getByRole('article').count()).toBe(1);
-});
-
-/** Pauses of a wireless barcode scanner before each key, repeated for longer codes. */
-const WIRELESS_PAUSES_MS = [20, 60, 35, 180, 45];
-
-async function scanCode(page: Page, pauses = WIRELESS_PAUSES_MS) {
-  const scan = await quickKeys(page, 0);
-  for (const [index, key] of [...CODE, 'Enter'].entries()) await scan(key, pauses[index % pauses.length]);
-}
-
-const fieldOf = (page: Page, label: string) => page.getByLabel(label, { exact: true }).first();
-
-test.each<[string, (page: Page) => Promise<unknown>]>([
-  ['the product that was pressed last', async () => {}],
-  ['the button that adds one more', page => page.getByRole('button', { name: 'Aumentar cantidad' }).focus()],
-  ['the quantity', page => fieldOf(page, 'Cantidad').focus()],
-  ['the button that charges', page => page.getByRole('button', { name: /^Cobrar pedido/ }).focus()],
-  ['what was searched before', page => fieldOf(page, 'Buscar producto').fill('a')],
-])('a scanner finds its product, and changes no order, while %s has the focus', async (_, focus) => {
-  const page = await visit(COUNTER, { person: owner });
-  await press(page, /^Agua/);
-  await page.getByText('1 producto en la cuenta').waitFor();
-  await focus(page);
-  await scanCode(page);
-  await expect.poll(() => fieldOf(page, 'Buscar producto').inputValue()).toBe(CODE);
-  await page.getByRole('button', { name: /^Agua/ }).waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: /^Pan/ }).waitFor();
-  expect([await countLayers(page), await fieldOf(page, 'Cantidad').inputValue()]).toEqual([0, '1']);
-});
-
-test('with the payment open a scanner changes nothing, and a quick hand pays', async () => {
-  const page = await visit(COUNTER, { person: owner });
-  await press(page, /^Arroz/);
-  await press(page, /^Cobrar pedido/);
-  await press(page, /^Cobrar \$/);
-  const received = page.getByLabel('Recibido para cambio');
-  await received.fill('6.000');
-  for (const pauses of [[5], [20], WIRELESS_PAUSES_MS]) {
-    await scanCode(page, pauses);
-    expect(await received.inputValue()).toBe('6.000');
-  }
-  await received.fill('');
-  const type = await quickKeys(page, 80);
-  for (const key of [...'100000', 'Enter']) await type(key);
-  await page.getByRole('article').waitFor();
-  await page.getByRole('dialog').getByText('$ 94.400').waitFor();
-});
-
-test('on a phone a scanned code opens the products', async () => {
-  const page = await visit(COUNTER, { person: owner, viewport: { width: 390, height: 844 } });
-  await page.getByRole('button', { name: 'Productos' }).waitFor();
-  await scanCode(page);
-  await pressInFront(page, /^Pan/);
-  await page.getByRole('main').getByText('Pan Unidad', { exact: true }).waitFor();
 });
 
 test('"Back" closes what is in front, keeps what was typed, and leaves the screen only then', async () => {

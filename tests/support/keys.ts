@@ -14,6 +14,9 @@ async function openClock(page: Page, pause: number) {
   return { session, tick };
 }
 
+/** Character and key code of the keys that have a name. */
+const NAMED_KEYS: Record<string, [character: string, code: number]> = { Enter: ['\r', 13], Tab: ['', 9] };
+
 /**
  * Returns a function that presses a key, with `pause` milliseconds between the presses. With `isHeld`, keys repeat and
  * are never released.
@@ -21,7 +24,7 @@ async function openClock(page: Page, pause: number) {
 export async function quickKeys(page: Page, pause: number, { isHeld = false } = {}) {
   const { session, tick } = await openClock(page, pause);
   return async (key: string, after = pause) => {
-    const [text, windowsVirtualKeyCode] = key === 'Enter' ? ['\r', 13] : [key, key.charCodeAt(0)];
+    const [text, windowsVirtualKeyCode] = NAMED_KEYS[key] ?? [key, key.charCodeAt(0)];
     const press = { key, text, windowsVirtualKeyCode, timestamp: tick(after) };
     await session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...press });
     if (!isHeld) await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press });

@@ -11,6 +11,7 @@ import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import type { Location, Product, ProductChoice } from '../catalogTypes.ts';
 import { LocationModal } from '../LocationModal.tsx';
+import { codesOf } from '../productCodes.ts';
 import { ProductModal } from '../products/ProductModal.tsx';
 import { type MovementForm, selectPropsOf } from './movementForm.ts';
 
@@ -56,6 +57,7 @@ export function ProductLocationFields({ form, isFixed }: ProductLocationFieldsPr
         items={goods}
         keyOf={keyOf}
         textOf={textOf}
+        codesOf={codesOf}
         value={product.value}
         onChoose={product.onChange}
         after={

@@ -1,5 +1,8 @@
 import { useMemo, useState } from 'react';
 import { type QueryState, useList } from '../../shell/records/lists.ts';
+import { exactMatchesFirst } from '../../shell/values/exactMatchesFirst.ts';
+import { foldText } from '../../shell/values/foldText.ts';
+import { codesOf } from '../productCodes.ts';
 import { STOCK_PATH } from './availableStock.ts';
 import type { StockRow } from './stockGrid.ts';
 
@@ -7,15 +10,14 @@ import type { StockRow } from './stockGrid.ts';
 export function useStockList(rows: QueryState<StockRow[]>, narrowedBy: readonly unknown[] = []) {
   const [product, searchProduct] = useState('');
   const [location, searchLocation] = useState('');
-  const found = useMemo(
-    () =>
-      rows.data?.filter(
-        row =>
-          [row.product.name, row.product.sku].some(word => word?.toLowerCase().includes(product)) &&
-          row.location.name.toLowerCase().includes(location),
-      ),
-    [rows.data, product, location],
-  );
+  const found = useMemo(() => {
+    const matching = rows.data?.filter(
+      row =>
+        [row.product.name, row.product.sku].some(word => word?.toLowerCase().includes(product)) &&
+        row.location.name.toLowerCase().includes(location),
+    );
+    return matching && exactMatchesFirst(matching, foldText(product), row => codesOf(row.product));
+  }, [rows.data, product, location]);
   const narrowing = [product, location, ...narrowedBy];
   const list = useList<StockRow>(STOCK_PATH, { among: { ...rows, data: found, narrowedBy: narrowing } });
   return { ...list, searchProduct, searchLocation, found, isNarrowed: narrowing.some(Boolean) };

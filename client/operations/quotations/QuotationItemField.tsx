@@ -1,5 +1,6 @@
 import { useController, useWatch } from 'react-hook-form';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
+import { codesOf } from '../../catalog/productCodes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
@@ -60,6 +61,7 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
         items={missing ? [missing, ...products] : products}
         keyOf={keyOf}
         textOf={({ item_type, name }) => (item_type ? `${kinds[item_type]} · ${name}` : name)}
+        codesOf={codesOf}
         error={stored?.is_gone ? t('quotations.gone') : fieldState.error?.message}
         ref={field.ref}
         value={field.value}

@@ -6,6 +6,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
 import { useInfiniteScroll } from '../../shell/ui/useInfiniteScroll.tsx';
+import { exactMatchesFirst } from '../../shell/values/exactMatchesFirst.ts';
 import { foldText } from '../../shell/values/foldText.ts';
 import { CategoryFilter } from './CategoryFilter.tsx';
 import { NoSearchResults, NoSellableProducts } from './NoSellableProducts.tsx';
@@ -37,13 +38,12 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
   // A category disappears from the filter with its last product. Still selected, it would hide all other products.
   if (category && !categories.includes(category)) choose('');
   const text = useDeferredValue(foldText(search.typed));
-  const found = useMemo(
-    () =>
-      shelf.data?.filter(
-        product => product.searchText.includes(text) && (!category || product.category?.name === category),
-      ),
-    [shelf.data, text, category],
-  );
+  const found = useMemo(() => {
+    const matching = shelf.data?.filter(
+      product => product.searchText.includes(text) && (!category || product.category?.name === category),
+    );
+    return matching && exactMatchesFirst(matching, text, ({ codes }) => codes);
+  }, [shelf.data, text, category]);
   const { drawn, end } = useInfiniteScroll(found, { search: `${category}\n${text}` });
   // A new search or category scrolls to the top.
   const list = useRef<HTMLDivElement>(null);

@@ -1,10 +1,11 @@
 import type { readSellableProductChanges } from '../../../server/services/catalog/sellableProductChanges.ts';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
+import { codesOf } from '../../catalog/productCodes.ts';
 import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { foldText } from '../../shell/values/foldText.ts';
 
-/** Product with the normalized text in which the search looks for it. */
-export type SellableProduct = ProductChoice & { searchText: string };
+/** Product with its codes, and the normalized text in which the search looks for it. */
+export type SellableProduct = ProductChoice & { codes: readonly string[]; searchText: string };
 
 /** Products that can be sold at a location, sorted by name. `mark` tells the server which changes they include. */
 export interface SellableProducts {
@@ -17,11 +18,8 @@ export interface SellableProducts {
 export type SellableProductChanges = ResponseData<typeof readSellableProductChanges>;
 
 export function withSearchText(product: ProductChoice): SellableProduct {
-  const { name, sku, presentations = [] } = product;
-  return {
-    ...product,
-    searchText: foldText([name, sku, ...presentations.map(each => each.barcode)].join(' ')),
-  };
+  const codes = codesOf(product);
+  return { ...product, codes, searchText: [foldText(product.name), ...codes].join(' ') };
 }
 
 const { compare } = new Intl.Collator('es', { numeric: true });

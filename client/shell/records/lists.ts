@@ -1,6 +1,8 @@
 import { type InfiniteData, keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { request } from '../session/api.ts';
+import { exactMatchesFirst } from '../values/exactMatchesFirst.ts';
+import { foldText } from '../values/foldText.ts';
 import { useApiQuery } from './useApiQuery.ts';
 
 export type QueryParameters = Record<string, string | number | boolean | null | undefined>;
@@ -46,6 +48,8 @@ export interface LocalRows<Row> extends QueryState<Row[]> {
   /** The active filter; a change leads back to the first page. */
   narrowedBy: unknown;
   isFound?: (row: Row, search: string) => boolean;
+  /** Codes of a row, normalized by `foldText`. Rows with exactly the searched code come first. */
+  codesOf?: (row: Row) => readonly string[];
 }
 
 /** Numbers of rows per page that the user can choose; 0 means all rows. */
@@ -92,7 +96,9 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   });
   const unpaged = useWholeList<Row>(path, requestParameters, !among && size === 0);
   const query = size ? paged : unpaged;
-  const found = among?.data?.filter(row => among.isFound?.(row, search.text) ?? true);
+  const matching = among?.data?.filter(row => among.isFound?.(row, search.text) ?? true);
+  const found =
+    matching && exactMatchesFirst(matching, foldText(search.text), row => among?.codesOf?.(row) ?? []);
   const { total = 0, totalItems = total } = query.data?.pagination ?? {};
   const count = among ? found?.length : query.data && totalItems;
   const pageCount = size && count ? Math.ceil(count / size) : 1;

@@ -1,6 +1,13 @@
 import { ChevronDown } from 'lucide-react';
 import { Popover } from 'radix-ui';
-import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type ReactNode,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { type CommonFieldProps, Field } from './Field.tsx';
 import { type SearchSelectOptions, useSearchSelect } from './useSearchSelect.ts';
@@ -16,13 +23,20 @@ interface SearchSelectProps<Item> extends SearchSelectOptions<Item>, CommonField
 
 /** Combobox for long lists: typing filters the options, and only those within reach of the scrolling are rendered. */
 export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
-  const { items, keyOf, textOf, value, onChoose, after, ...field } = props;
+  const { items, keyOf, textOf, codesOf, value, onChoose, after, ...field } = props;
   const { t } = useTexts();
   const frame = useRef<HTMLSpanElement>(null);
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
   const select = useSearchSelect(props);
   const { isOpen, open, close, settle, shown, type, found, end, active, move, choose } = select;
+
+  // The next text replaces a selected item, so that a second code can be scanned.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another item is selected, too
+  useLayoutEffect(() => {
+    const input = frame.current?.querySelector('input');
+    if (!select.isUndecided && input === document.activeElement) input?.select();
+  }, [select.isUndecided, shown]);
 
   const keys: Record<string, () => void> = {
     ArrowDown: () => move(1),

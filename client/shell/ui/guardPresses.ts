@@ -1,3 +1,6 @@
+import { forgetKeys, guardCodeKey } from './guardCodes.ts';
+import { stopEvent } from './stopEvent.ts';
+
 /** Time that a control has to be visible before a user can have noticed it. */
 const SEEN_MS = 350;
 /** The same after a form was submitted: the user has to read the result first. */
@@ -36,21 +39,18 @@ function acceptPress({ target, timeStamp }: UIEvent, x = -MAX_DISTANCE, y = -MAX
 }
 
 function guardPointer(event: PointerEvent) {
+  forgetKeys();
   isPointerRefused = !acceptPress(event, event.clientX, event.clientY);
 }
 
 function guardKey(event: KeyboardEvent) {
   const { key } = event;
+  const isOfCode = guardCodeKey(event);
   if (key !== 'Enter' && key !== ' ') return forgetPress();
   // Not every browser sets `event.repeat`.
   const isHeld = key === heldKey;
   heldKey = key;
-  if (isHeld || !acceptPress(event)) stopEvent(event);
-}
-
-function stopEvent(event: Event) {
-  event.preventDefault();
-  event.stopPropagation();
+  if (!isOfCode && (isHeld || !acceptPress(event))) stopEvent(event);
 }
 
 function forgetPress() {

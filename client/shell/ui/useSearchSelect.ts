@@ -1,4 +1,5 @@
 import { useDeferredValue, useMemo, useState } from 'react';
+import { exactMatchesFirst } from '../values/exactMatchesFirst.ts';
 import { foldText } from '../values/foldText.ts';
 import { useInfiniteScroll } from './useInfiniteScroll.tsx';
 
@@ -7,6 +8,8 @@ export interface SearchSelectOptions<Item> {
   keyOf: (item: Item) => string;
   /** Text of an item, which is shown and searched. */
   textOf: (item: Item) => string;
+  /** Other texts by which an item is found, such as barcodes, normalized by `foldText`. */
+  codesOf?: (item: Item) => readonly string[];
   /** Key of the selected item; empty if there is none. */
   value: string;
   onChoose: (key: string) => void;
@@ -14,16 +17,20 @@ export interface SearchSelectOptions<Item> {
 
 interface Found<Item> {
   item: Item;
+  /** The displayed text and the codes. */
+  names: readonly string[];
   words: string;
 }
 
 function match<Item>(among: readonly Found<Item>[], search: string) {
   const wanted = search.split(/\s+/);
-  return among.filter(({ words }) => wanted.every(word => words.includes(word)));
+  const found = among.filter(({ words }) => wanted.every(word => words.includes(word)));
+  return exactMatchesFirst(found, search, ({ names }) => names);
 }
 
 /** State of a combobox that searches items by words. */
-export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }: SearchSelectOptions<Item>) {
+export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
+  const { items, keyOf, textOf, codesOf, value, onChoose } = options;
   const [isOpen, setOpen] = useState(false);
   const [draft, setDraft] = useState<{ text: string; over: string }>();
   /** The typed text; undefined while the field shows the selected item. A selection made elsewhere replaces it. */
@@ -36,7 +43,11 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
   // Only while the list is open, so that thousands of items do not delay the form.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text of an item does not change
   const searchable = useMemo(
-    () => (isOpen ? items.map(item => ({ item, words: foldText(textOf(item)) })) : []),
+    () =>
+      (isOpen ? items : []).map(item => {
+        const names = [foldText(textOf(item)), ...(codesOf?.(item) ?? [])];
+        return { item, names, words: names.join(' ') };
+      }),
     [isOpen, items],
   );
   const matching = useMemo(() => match(searchable, search), [searchable, search]);
@@ -73,7 +84,7 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
       return close();
     }
     const fitting = match(searchable, wanted);
-    const exact = fitting.filter(({ words }) => words === wanted);
+    const exact = fitting.filter(({ names }) => names.includes(wanted));
     const [only, ...others] = exact.length > 0 ? exact : fitting;
     if (only && others.length === 0) choose(only.item);
   };

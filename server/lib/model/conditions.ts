@@ -26,11 +26,14 @@ export const atMost = (value: unknown) => new Comparison('<=', value);
 const MAX_SEARCH_LENGTH = 100;
 
 /**
- * Substring search with LIKE; "%" and "_" in the search text are wildcards. The text is truncated, because each
+ * Searches for a whole text with LIKE; "%" and "_" in the search text are wildcards. The text is truncated, because each
  * character can make the database scan every value once more.
  */
-export const containing = (search: unknown) =>
-  new Comparison('LIKE', `%${firstCharacters(String(search), MAX_SEARCH_LENGTH).join('')}%`);
+export const matching = (search: unknown) =>
+  new Comparison('LIKE', firstCharacters(String(search), MAX_SEARCH_LENGTH).join(''));
+
+/** The same for a part of a text. */
+export const containing = (search: unknown) => new Comparison('LIKE', `%${matching(search).value}%`);
 
 /** Part of an SQL statement, with the values of its placeholders in order. */
 export interface Fragment {

@@ -225,14 +225,16 @@ export class Model<Row extends object, New extends object, Links extends Relatio
    * Reads only the keys of a page, so that an index can skip the rows before it. Late pages are read backwards from the
    * end of the list, so that the last page is as fast as the first.
    */
-  async #keysOfPage(count: number, { where, order, limit = count, offset = 0 }: AnyQuery) {
+  async #keysOfPage(count: number, { where, first, order, limit = count, offset = 0 }: AnyQuery) {
     const size = Math.min(limit, count - offset);
     if (size <= 0) return [];
     const behind = count - offset - size;
     const read = (order: AnyQuery['order'], offset: number) =>
-      this.#read([this.key], { where, order, limit: size, offset });
+      this.#read([this.key], { where, first, order, limit: size, offset });
     const rows =
-      offset > behind ? (await read(reverseOrder(order), behind)).reverse() : await read(order, offset);
+      offset > behind && !first
+        ? (await read(reverseOrder(order), behind)).reverse()
+        : await read(order, offset);
     return rows.map(([key]) => key);
   }
 

@@ -1,5 +1,5 @@
 import { db } from '../database.ts';
-import type { Fragment } from './conditions.ts';
+import { conditionOf, type Fragment } from './conditions.ts';
 import type { AnyModel } from './model.ts';
 import type { AnyQuery } from './types.ts';
 
@@ -7,10 +7,13 @@ import type { AnyQuery } from './types.ts';
 const NO_LIMIT = Number.MAX_SAFE_INTEGER;
 
 /** The clauses after WHERE: ORDER BY, LIMIT, OFFSET and the row lock. */
-export function trailingClauses(model: AnyModel, { order = {}, limit, offset, lock }: AnyQuery): Fragment {
+export function trailingClauses(model: AnyModel, query: AnyQuery): Fragment {
+  const { first, order = {}, limit, offset, lock } = query;
+  const isFirst = first && conditionOf(model, first);
   const sortKeys = Object.entries(order).map(([column, direction]) => {
     return `${sortExpressionSql(model, column)} ${direction === 'desc' ? 'DESC' : 'ASC'}`;
   });
+  if (isFirst) sortKeys.unshift(`CASE WHEN ${isFirst.sql} THEN 0 ELSE 1 END`);
   const values = (offset === undefined ? [limit] : [limit, offset]).map(number =>
     Math.min(number ?? NO_LIMIT, NO_LIMIT),
   );
@@ -18,7 +21,7 @@ export function trailingClauses(model: AnyModel, { order = {}, limit, offset, lo
   const isPage = limit !== undefined || offset !== undefined;
   return {
     sql: `${sortKeys.length > 0 ? ` ORDER BY ${sortKeys.join(', ')}` : ''}${isPage ? page : ''}${lockSql(lock)}`,
-    values: isPage ? values : [],
+    values: [...(isFirst?.values ?? []), ...(isPage ? values : [])],
   };
 }
 

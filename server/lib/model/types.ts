@@ -55,6 +55,8 @@ export interface AnyQuery {
   columns?: readonly string[];
   without?: readonly string[];
   include?: object | undefined;
+  /** Condition for rows that come before all others. */
+  first?: object | undefined;
   order?: { readonly [column: string]: 'asc' | 'desc' };
   limit?: number | undefined;
   offset?: number;

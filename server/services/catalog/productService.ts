@@ -1,7 +1,7 @@
 import { followingPrice, type PricedProduct } from '../../../shared/presentationPrice.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { above, containing } from '../../lib/model/conditions.ts';
+import { above, not } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Product, productsCondition } from '../../model/catalog/product.ts';
@@ -10,7 +10,7 @@ import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { findCompanyRecord, requireFound } from '../companyRecords.ts';
 import { deleteOrSoftDelete } from '../deletedRecords.ts';
-import { findListPage, type ListQuery } from '../listPage.ts';
+import { exactCodeCondition, findListPage, type ListQuery, searchCondition } from '../listPage.ts';
 import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
@@ -25,6 +25,8 @@ const WITH_COMPANY_CATEGORY_AND_UNIT = {
   company: { columns: ['company_id', 'name'] },
   ...WITH_CATEGORY_AND_UNIT,
 } as const;
+/** Columns with the codes that a scanner reads. */
+const CODES = ['sku', 'presentations.barcode'];
 const PRESENTATION_SUMMARY = {
   columns: ['name', 'equivalence_units', 'former_unit_id', 'sale_price', 'is_active'],
 } as const;
@@ -36,7 +38,8 @@ export function listProducts(companyId: number, query: ListQuery) {
     Product,
     { page, limit, search, sortBy, sortOrder, ...filters },
     {
-      searched: ['name', 'description', 'sku'],
+      searched: ['name', 'description'],
+      codes: CODES,
       where: productsCondition(companyId),
       include: WITH_COMPANY_CATEGORY_AND_UNIT,
     },
@@ -48,15 +51,15 @@ export function listProducts(companyId: number, query: ListQuery) {
  * their quantities, and services.
  */
 export async function getAllForDropdown(companyId: number, query: ListQuery, keys?: readonly number[]) {
-  const text = containing(query.search);
   const choices = await Product.findAll({
     where: {
       ...productsCondition(companyId),
       product_id: keys,
       category_id: (query.category_id || undefined) as number | undefined,
       item_type: readItemType(query.item_type),
-      or: query.search ? [{ name: text }, { sku: text }] : undefined,
+      ...searchCondition(query.search, ['name', ...CODES]),
     },
+    first: exactCodeCondition(query.search, CODES),
     columns: [
       'product_id',
       'name',
@@ -73,7 +76,13 @@ export async function getAllForDropdown(companyId: number, query: ListQuery, key
     order: { name: 'asc', product_id: 'asc' },
   });
   const locationId = leadingInteger(query.location_id);
-  if (locationId === undefined) return choices;
+  if (locationId === undefined) {
+    const units = await findUnitBarcodes(companyId);
+    return choices.map(choice => {
+      const barcodes = units.get(choice.product_id)?.map(({ barcode }) => barcode);
+      return Object.assign(choice, { barcodes });
+    });
+  }
 
   const stock = await findStockAt(locationId, keys);
   const offered = await findActivePresentations(companyId, keys);
@@ -107,6 +116,16 @@ async function findActivePresentations(company_id: number, product_id?: readonly
     include: { presentationUnit: UNIT_SUMMARY },
     order: { is_default: 'desc', presentation_id: 'asc' },
   });
+  return Map.groupBy(rows, row => row.product_id);
+}
+
+/**
+ * Barcodes of single inventory units, by product. That of a box is left out, because the box would count as one unit
+ * where a quantity of the product is typed.
+ */
+async function findUnitBarcodes(company_id: number) {
+  const where = { company_id, is_active: true, equivalence_units: 1, barcode: not(null) };
+  const rows = await ProductPresentation.findAll({ where, columns: ['product_id', 'barcode'] });
   return Map.groupBy(rows, row => row.product_id);
 }
 

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { addKey, isScanned, NO_KEYS } from '../../client/shell/ui/keySequence.ts';
+
+/** Key intervals in milliseconds, repeated for longer texts. */
+const WIRELESS = [60, 35, 180, 45, 20];
+const QUICK_TYPIST = [95, 62, 110, 74, 130, 58, 104, 88];
+/** A key for "000" sends its characters at once. */
+const KEYPAD = [90, 1, 1];
+
+test.each<[text: string, intervals: number[], end: boolean, isCode: boolean]>([
+  ['4889', [5], false, true],
+  ['4889', [60], false, true],
+  ['A10', [60], true, true],
+  ['7700', [5], true, true],
+  ['1000', [5], false, true],
+  ['CAFE 500 G', [30], false, true],
+  ['7701234567890', WIRELESS, true, true],
+  ['7701234567890', WIRELESS, false, true],
+  ['doña rosa', QUICK_TYPIST, true, false],
+  ['7701234567890', QUICK_TYPIST, true, false],
+  ['100000', [80], true, false],
+  ['5000', KEYPAD, true, false],
+  // Two keys that are pressed almost together, and a held key.
+  ['12', [20], true, false],
+  ['aaaaaaaa', [33], true, false],
+])('"%s" with a key every %j ms, and Enter: %s, comes from a scanner: %s', (text, intervals, end, isCode) => {
+  let time = 1000;
+  let keys = addKey(NO_KEYS, text.charAt(0), time);
+  for (const [index, character] of [...text.slice(1), ...(end ? [''] : [])].entries()) {
+    time += intervals[index % intervals.length] ?? 0;
+    keys = addKey(keys, character, time);
+  }
+  expect([keys.text, isScanned(keys)]).toEqual([text, isCode]);
+});
+
+test('a pause begins a new text', () => {
+  const keys = addKey(addKey(addKey(NO_KEYS, '4', 0), '8', 300), '9', 601);
+  expect(keys.text).toBe('9');
+});
