@@ -109,6 +109,17 @@ test('the chart of the selling report adds up all sales of the choice, whatever 
   });
 });
 
+test('the chart counts six bottles of a six-pack as one pack, at the price of a pack', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Cerveza', price: 18_000 }] });
+  const [product_id = 0] = shop.products;
+  const bottle = { product_id, name: 'Botella', equivalence_units: 0.166667, sale_price: 3000 };
+  const { presentation_id } = (await shop.owner.post('/api/product-presentations', bottle)).body.data;
+  const saleItems = [{ product_id, presentation_id, quantity: 6, unit_price: 3000 }];
+  await shop.sell(product_id, 1, { saleItems });
+  const { data } = await read(shop, 'selling-report/products');
+  expect(data.products).toMatchObject([{ name: 'Cerveza', units: 1, revenue: 18_000 }]);
+});
+
 test('the pages of the selling report hold each line once, in one order', async () => {
   const shop = await aShopWithSales();
   const pagesOf = async (query: object) => {

@@ -135,6 +135,16 @@ barTest(
   },
 );
 
+barTest('a debt that another till has taken just before is said to be paid', async () => {
+  const shop = await aBar();
+  const sale = await lend(shop, 2);
+  const bar = await openScreen('/credit-accounts', shop.owner);
+  await bar.button('Abonar').first().waitFor();
+  await settle(shop, sale, 20_000);
+  await bar.button('Abonar').first().click();
+  await bar.page.getByRole('dialog').getByText('Ya no hay saldo pendiente').waitFor();
+});
+
 barTest('after a refusal, a payment on account is still what the customer has handed over', async () => {
   const shop = await aBar();
   await lend(shop, 2);
@@ -177,6 +187,7 @@ barTest(
     await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
     await bar.press('Confirmar abono');
     await expect.poll(shownRegister).toBe('Selecciona la terminal que recibe el dinero');
+    expect(await bar.page.getByText('No hay métodos en caja').count()).toBe(0);
     expect(await bar.button('Confirmar abono').isDisabled()).toBe(true);
     await register.selectOption('Caja 2');
     await bar.press('Confirmar abono');

@@ -89,6 +89,32 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
+test('the chart names the customers of each product, though two of them have the same name', async () => {
+  const shop = await anOpenShop({
+    products: [
+      { name: 'Ron', price: 90_000 },
+      { name: 'Agua', price: 1000 },
+    ],
+  });
+  const [rum = 0, water = 0] = shop.products;
+  const namesake = await shop.owner.post('/api/clients', { name: 'Doña Rosa' });
+  for (const client_id of [shop.client_id, namesake.body.data.client_id]) {
+    await shop.sell(rum, 1, { client_id });
+  }
+  await shop.sell(water, 1);
+  const page = await visit('/reports/selling-report/chart', { person: shop.owner });
+  const customersOf = async (bar: number) => {
+    await page.locator('.recharts-bar-rectangle').nth(bar).hover();
+    await page
+      .getByText(['Ron', 'Agua'][bar] ?? '', { exact: true })
+      .last()
+      .waitFor();
+    return page.getByRole('status').last().getByRole('listitem').allInnerTexts();
+  };
+  expect(await customersOf(0)).toEqual(['• Doña Rosa', '• Doña Rosa']);
+  await expect.poll(() => customersOf(1)).toEqual(['• Cliente ocasional']);
+});
+
 test('a report is sorted on a phone, too', async () => {
   const shop = await anOpenShop({
     products: [

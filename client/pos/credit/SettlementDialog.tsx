@@ -89,7 +89,7 @@ export function SettlementDialog({ account, sale, onClose }: SettlementDialogPro
             : t('settlement.accounts', { count: sales?.length ?? 0, client })}
         </dd>
       </dl>
-      {taken > 0 && (
+      {(taken > 0 || balance === 0) && (
         <Notice tone="warn">
           {t(`settlement.${balance ? 'taken' : 'gone'}`, { taken: money(taken), balance: money(balance) })}
         </Notice>

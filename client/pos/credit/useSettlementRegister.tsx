@@ -36,12 +36,14 @@ export function useSettlementRegister(sales: readonly CreditSale[] | undefined) 
         </option>
         <Options of={registers.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])} />
       </SelectField>
-      <PaymentMethodField
-        label={t('settlement.method')}
-        methods={methods}
-        method={method}
-        onChoose={chooseMethod}
-      />
+      {register && (
+        <PaymentMethodField
+          label={t('settlement.method')}
+          methods={methods}
+          method={method}
+          onChoose={chooseMethod}
+        />
+      )}
     </>
   );
   return { reading, hasRegister: registers.length > 0, register, method, fields };

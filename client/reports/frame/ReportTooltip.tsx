@@ -20,8 +20,9 @@ export function ReportTooltip({ name, facts, list }: TooltipContents & { name: s
         <div>
           {t(list.label)}:
           <ul>
-            {names.slice(0, maxShown).map(each => (
-              <li key={each}>• {each}</li>
+            {names.slice(0, maxShown).map((each, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: two clients can have the same name
+              <li key={index}>• {each}</li>
             ))}
           </ul>
           {count > maxShown && t('reports.andMore', { count: count - maxShown })}

@@ -12,18 +12,12 @@ export const isCancelled = ({ order_status }: SellingReportLine) => order_status
 /** Unit of the quantity of a line. */
 export const unitOf = ({ presentation, product }: SellingReportLine) => presentation?.name || product?.unit;
 
-/** Quantity in units of the stock: a tray of twelve eggs counts as twelve. */
-const stockUnitsOf = ({ quantity_sold, presentation }: SellingReportLine) =>
-  quantity_sold * (presentation?.equivalence_units ?? 1);
-
 /** Totals of lines, without those of cancelled sales. */
 export function sellingTotalsOf(lines: readonly SellingReportLine[]) {
   const sold = lines.filter(line => !isCancelled(line));
   return {
-    products: countDistinct(sold, line => line.product?.product_id),
     orders: countDistinct(sold, line => line.order_id),
     revenue: sumBy(sold, line => line.total_price),
-    units: sumBy(sold, stockUnitsOf),
   };
 }
 

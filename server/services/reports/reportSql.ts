@@ -44,9 +44,18 @@ const soldInSessionSql = (report: ReportFilter) =>
 export const reportedSalesSql = (report: ReportFilter) =>
   `${companySalesSql} AND ${report.sessionId ? soldInSessionSql(report) : soldInPeriodSql(report)}`;
 
+const sizeSql = 'items.presentation_equivalence_units';
+const packagesPerUnitSql = `ROUND(1e0 / ${sizeSql})`;
+/**
+ * Stock units in one pack of a line, by the rule of `exactSize`: a bottle of a six-pack is a sixth of it, and not
+ * 0.166667.
+ */
+export const lineSizeSql = `CASE
+  WHEN ${sizeSql} < 1 AND ROUND(${sizeSql}, 4) <> ${sizeSql} AND ROUND(1e0 / ${packagesPerUnitSql}, 6) = ${sizeSql}
+  THEN 1e0 / ${packagesPerUnitSql} ELSE COALESCE(NULLIF(${sizeSql}, 0), 1) END`;
+
 /** Stock units of a line, whose quantity counts packs. */
-export const lineUnitsSql = `COALESCE(items.quantity, 0)
-  * COALESCE(NULLIF(items.presentation_equivalence_units, 0), 1)`;
+export const lineUnitsSql = `COALESCE(items.quantity, 0) * ${lineSizeSql}`;
 
 /** Cost of the goods of a line. */
 const lineCostSql = `COALESCE(items.cost_price, 0) * ${lineUnitsSql}`;

@@ -1,5 +1,5 @@
 import { db } from '../../../lib/database.ts';
-import { lineUnitsSql, saleTimeSql } from '../reportSql.ts';
+import { lineSizeSql, lineUnitsSql, saleTimeSql } from '../reportSql.ts';
 import {
   type AnalysisScope,
   analysisParameters,
@@ -33,7 +33,7 @@ const monthlySalesSql = (scope: AnalysisScope) => `
   FROM (
     SELECT months.*, ROW_NUMBER() OVER (PARTITION BY product_id ORDER BY month DESC) AS age FROM (
       SELECT items.product_id, SUBSTR(${saleTimeSql()}, 1, 7) AS month, SUM(${lineUnitsSql}) AS quantity,
-        AVG(1.0 * items.unit_price / COALESCE(NULLIF(items.presentation_equivalence_units, 0), 1)) AS price
+        AVG(1.0 * items.unit_price / ${lineSizeSql}) AS price
       FROM ${paidLinesSql(scope)} GROUP BY items.product_id, month
     ) AS months
   ) AS aged GROUP BY product_id`;
