@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import type { Location } from '../catalog/catalogTypes.ts';
-import { useChoices } from '../shell/records/choices.ts';
+import { useChoices, useDeselectDeleted } from '../shell/records/choices.ts';
 import { combineQueries, readAll } from '../shell/records/lists.ts';
 import { useRecordForm } from '../shell/records/useRecordForm.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
@@ -37,7 +37,7 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
     enabled: seesRoles,
   });
   const locations = useChoices<Location>('/locations', { enabled: seesLocations });
-  const { form, field, dialog, required, email, atLeast } = useRecordForm({
+  const { form, field, dialog, required, email, atLeast, stored } = useRecordForm({
     kind: 'user',
     path: '/users',
     id,
@@ -49,6 +49,10 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
     onClose,
   });
   const [chosenRole, location] = form.watch(['role', 'location_id']);
+  const names = roles.data?.map(({ name }) => name);
+  useDeselectDeleted(form, 'role', names && [...names, stored?.role]);
+  const places = locations.data?.map(({ location_id }) => location_id);
+  useDeselectDeleted(form, 'location_id', places && [...places, stored?.assigned_location_id]);
   const role = roles.data?.find(({ name }) => name === chosenRole);
   const allows = (permission: string) => role?.permissions.some(({ name }) => name === permission);
   const worksAtTills =

@@ -81,6 +81,47 @@ test.each([
   expect((await stored).postDataJSON()).toMatchObject({ phone: numbers.trim() });
 });
 
+test.each([
+  {
+    record: 'a category',
+    path: '/api/categories',
+    key: 'category_id',
+    screen: '/products',
+    add: 'Añadir Producto',
+    values: { 'Nombre del producto *': 'Panela' },
+    field: 'Categoria',
+    save: 'Crear Producto',
+  },
+  {
+    record: 'a place',
+    path: '/api/locations',
+    key: 'location_id',
+    screen: '/users',
+    add: 'Añadir Usuario',
+    values: {
+      'Nombre de Usuario *': 'pepe',
+      'Correo Electrónico *': 'pepe@tienda.example',
+      'Nombre Completo *': 'Pepe Rojas',
+      'Contraseña *': 'secreto-1',
+    },
+    field: 'Puntos visibles',
+    save: 'Crear Usuario',
+  },
+])('$record that a colleague deletes meanwhile does not keep a form from being stored', async form => {
+  const { path, key, screen, add, values, field, save } = form;
+  const { body } = await owner.post(path, { name: 'Granos' });
+  const page = await visit(screen, { person: owner });
+  await page.getByRole('button', { name: add }).first().click();
+  for (const [label, text] of Object.entries(values))
+    await page.getByLabel(label, { exact: true }).fill(text);
+  await page.getByLabel(field).selectOption('Granos');
+  await owner.delete(`${path}/${body.data[key]}`);
+  await returnToWindow(page);
+  await page.getByLabel(field).getByText('Granos').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: save }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
 const keyOf = async (path: string, record: object, key: string): Promise<string> =>
   `${path}/${(await owner.post(path, record)).body.data[key]}`;
 

@@ -187,11 +187,14 @@ test.each([
   expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
-test('on a phone a press on a movement tells all about it, and gives the focus back', async () => {
+test.each([
+  [390, 844],
+  [1280, 800],
+])('at %i × %i a press on a movement tells all about it, and gives the focus back', async (width, height) => {
   const { owner, products, location_id } = await aShop();
   const movement = { movement_type: 'OUT', reference_type: 'ADJUSTMENT', description: 'Se rompió' };
   await owner.post('/api/stockMovements', { ...movement, location_id, product_id: products[0], quantity: 1 });
-  const page = await visit('/stock-movements', { person: owner, viewport: { width: 390, height: 844 } });
+  const page = await visit('/stock-movements', { person: owner, viewport: { width, height } });
   await press(page, 'Ver');
   const details = page.getByRole('dialog');
   for (const text of ['Se rompió', 'Counter', 'Salida']) await details.getByText(text).waitFor();

@@ -52,6 +52,7 @@ export function useMovementColumns(): Column<Movement>[] {
     {
       title: t('stockMovements.notes'),
       isSpare: true,
+      isCut: true,
       cell: ({ description }) => <span className="two-lines">{description || '-'}</span>,
     },
     {

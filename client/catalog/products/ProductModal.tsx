@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { useChoices, withStored } from '../../shell/records/choices.ts';
+import { useChoices, useDeselectDeleted, withStored } from '../../shell/records/choices.ts';
 import { combineQueries } from '../../shell/records/lists.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { type RecordModalProps, useRecordForm } from '../../shell/records/useRecordForm.ts';
@@ -37,7 +37,9 @@ export function ProductModal(props: RecordModalProps<Product>) {
     enabled: props.id !== undefined,
     gcTime: 0,
   });
-  const categories = withStored(useChoices<Category>('/categories').data, [stored?.category], 'category_id');
+  const allCategories = useChoices<Category>('/categories').data;
+  const categories = withStored(allCategories, [stored?.category], 'category_id');
+  useDeselectDeleted(form, 'category_id', allCategories && categories.map(({ category_id }) => category_id));
   const units = withStored(
     useChoices<MeasurementUnit>('/measurement-units').data,
     [stored?.inventoryUnit],

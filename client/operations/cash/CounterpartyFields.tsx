@@ -1,7 +1,7 @@
 import { RotateCw } from 'lucide-react';
 import type { UseFormReturn } from 'react-hook-form';
 import type { Contact } from '../../catalog/catalogTypes.ts';
-import { useChoices } from '../../shell/records/choices.ts';
+import { useChoices, useDeselectDeleted } from '../../shell/records/choices.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
@@ -40,6 +40,8 @@ export function CounterpartyFields({ form }: PartyProps) {
 function SupplierField({ form }: PartyProps) {
   const { t } = useTexts();
   const suppliers = useChoices<Contact>('/suppliers');
+  const existing = suppliers.data?.map(({ supplier_id }) => supplier_id);
+  useDeselectDeleted(form, 'supplier_id', existing);
   return (
     <SelectField
       isWhole

@@ -21,6 +21,7 @@ export function FundMovements({ activity }: { activity: QueryState<{ movements: 
           {
             title: t('operationalCash.movement'),
             place: 'item-cell',
+            isCut: true,
             cell: movement => <MovementName movement={movement} />,
           },
           {

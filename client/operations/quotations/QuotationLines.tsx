@@ -42,6 +42,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
   ): LineColumn => ({
     key: name,
     title: t(`quotations.heads.${name}`),
+    isAmount: true,
     cell: (_, index) => (
       <NumberInput
         {...cellLabelsOf(t(`quotations.${name}`), lineAt(index))}

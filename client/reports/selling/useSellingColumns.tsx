@@ -7,7 +7,7 @@ import { isCancelled, type SellingReportLine, unitOf } from './sellingLines.ts';
 
 const TONES = { COMPLETED: 'good', PENDING: 'warn', CANCELLED: 'bad' } as const;
 
-/** Columns of the selling report. On phones, the product column includes the hidden ones. */
+/** Columns of the selling report. In narrow windows, the product column includes the hidden ones. */
 export function useSellingColumns(): Column<SellingReportLine>[] {
   const { t } = useTexts();
   const writeDate = useDate();
@@ -49,20 +49,29 @@ export function useSellingColumns(): Column<SellingReportLine>[] {
         <>
           <strong>{line.product?.name}</strong>
           {line.product?.sku && <p className="small-note not-phone">{line.product.sku}</p>}
-          <p className="note phone-only">
+          <p className="note instead-of-spare">
             {quantityOf(line)} × {writePrice(line.unit_price)}
-            <br />#{line.order_id} · {dateOf(line)}
+          </p>
+          <p className="note phone-only">
+            #{line.order_id} · {dateOf(line)}
             <br />
             {placeOf(line)} · {customerOf(line)}
           </p>
         </>
       ),
     },
-    { title: t('reports.quantitySold'), sortKey: 'quantity_sold', isAmount: true, cell: quantityOf },
+    {
+      title: t('reports.quantitySold'),
+      sortKey: 'quantity_sold',
+      isAmount: true,
+      isSpare: true,
+      cell: quantityOf,
+    },
     {
       title: t('reports.unitPrice'),
       sortKey: 'unit_price',
       isAmount: true,
+      isSpare: true,
       cell: line => writePrice(line.unit_price),
     },
     {

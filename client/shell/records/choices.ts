@@ -1,3 +1,5 @@
+import { useEffect } from 'react';
+import type { FieldValues, Path, PathValue, UseFormReturn } from 'react-hook-form';
 import { useApiQuery } from './useApiQuery.ts';
 
 /** Addresses of the records that select fields offer. */
@@ -22,3 +24,23 @@ export const withStored = <Row>(
   stored: readonly (Row | null | undefined)[],
   key: keyof Row,
 ) => [...new Map([...choices, ...stored].flatMap(row => (row ? [[row[key], row] as const] : []))).values()];
+
+/**
+ * Deselects a record that another user has deleted. Its select field already shows the empty option, which the user
+ * therefore cannot choose, and the server would refuse the record each time.
+ */
+export function useDeselectDeleted<Values extends FieldValues>(
+  form: UseFormReturn<Values>,
+  name: Path<Values>,
+  /** Keys of the records that can be selected, and of the stored one; undefined until they are loaded. */
+  existing: readonly unknown[] | undefined,
+) {
+  const selected = form.watch(name);
+  const isDeleted = selected !== '' && existing?.every(key => String(key) !== selected);
+  useEffect(() => {
+    // A newer version of the stored record may have replaced the value since this rendering.
+    if (isDeleted && form.getValues(name) === selected) {
+      form.setValue(name, '' as PathValue<Values, typeof name>);
+    }
+  }, [isDeleted, selected, form, name]);
+}

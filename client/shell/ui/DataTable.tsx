@@ -20,6 +20,8 @@ export interface Column<Row> {
   text?: 'code' | 'name';
   /** Hidden in narrow windows. */
   isSpare?: boolean;
+  /** Shows only the beginning of long texts. A press on the row shows all of them. */
+  isCut?: boolean;
   /** Key for sorting by this column; undefined if it cannot be sorted. */
   sortKey?: string;
 }
@@ -41,7 +43,7 @@ interface DataTableProps<Row> {
 /** Table for the result of a query, also while it loads, after a failure, and without rows. */
 export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: DataTableProps<Row>) {
   const columns = props.columns.filter(column => column !== false);
-  const isCut = !props.isWhole && columns.some(({ place }) => !place);
+  const hasDetails = !props.isWhole && columns.some(({ place, isCut }) => !place || isCut);
   const last = columns.findLast(({ isSpare }) => !isSpare);
   const classIn = (column: Column<Row>) => classes(classOf(column), column === last && 'end-cell');
   const { data, error, isPlaceholderData } = query;
@@ -69,7 +71,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
               {columns.map(column => (
                 <td key={column.title} className={classIn(column)}>
                   {column.text ? <span className={column.text}>{column.cell(row)}</span> : column.cell(row)}
-                  {isCut && column.place === 'item-cell' && <RowDetailsButton {...{ row, columns }} />}
+                  {hasDetails && column.place === 'item-cell' && <RowDetailsButton {...{ row, columns }} />}
                 </td>
               ))}
             </tr>

@@ -54,13 +54,15 @@ function focusDialog(event: Event) {
 const isOutsideDialogs = ({ target }: Event) =>
   target instanceof Element && target.closest('.toast, .window-bar') !== null;
 
-/** True if the event changes a form in the dialog: by typing, with a button, or by choosing an option. */
+/** True if the event changes a form in the dialog: by typing, an option, or a button without a menu. */
 function isEdit({ type, target, currentTarget }: SyntheticEvent): boolean {
   if (!(target instanceof Element)) return false;
   // React also passes on events of dialogs that were opened from this one.
   const dialog = target.closest('.dialog');
   if (dialog && dialog !== currentTarget) return false;
-  return target.closest(type === 'click' ? '.form button, [role=option]' : 'form') !== null;
+  return (
+    target.closest(type === 'click' ? '.form button:not([aria-haspopup]), [role=option]' : 'form') !== null
+  );
 }
 
 /** Dialog that is open while it is mounted. Escape or a press outside closes it, unless input would be lost. */

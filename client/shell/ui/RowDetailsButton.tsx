@@ -12,10 +12,12 @@ interface WholeRowProps<Row> {
   columns: readonly Column<Row>[];
 }
 
-/** Transparent button over a row whose columns do not all fit into the window. It opens a dialog with all of them. */
+/** Transparent button over a row whose columns or texts do not all fit. It opens a dialog with all of them. */
 export function RowDetailsButton<Row>({ row, columns }: WholeRowProps<Row>) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
+  const hasSpare = columns.some(({ isSpare }) => isSpare);
+  const hasCut = columns.some(({ isCut }) => isCut);
   const readDetails = () =>
     columns
       .filter(({ place }) => place !== 'row-actions')
@@ -24,7 +26,7 @@ export function RowDetailsButton<Row>({ row, columns }: WholeRowProps<Row>) {
     <>
       <button
         type="button"
-        className={classes('whole-row', columns.some(({ isSpare }) => isSpare) && 'has-spare')}
+        className={classes('whole-row', hasSpare && 'has-spare', hasCut && 'has-cut')}
         aria-label={t('common.view')}
         onClick={() => setOpen(true)}
       >
