@@ -18,10 +18,15 @@ interface TerminalCardProps {
 
 export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
   const { t } = useTexts();
-  const managesUsers = usePermissions().hasPermission('users', 'update');
-  const managesStaff = useRights('posTerminals').update && managesUsers;
+  const { hasPermission } = usePermissions();
+  const managesStaff = useRights('posTerminals').update && hasPermission('users', 'update');
   const { terminal_name, location, status } = terminal;
   const isActive = status === 'ACTIVE';
+  /** Why the user cannot open the sale screen. */
+  const obstacle = [
+    !isActive && t('posTerminals.loginDisabled'),
+    !hasPermission('posOrders', 'read') && t('posTerminals.mayNotSeeSales'),
+  ].find(Boolean);
   return (
     <li className="stack">
       <div>
@@ -37,9 +42,9 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
         <Button
           kind="soft"
           icon={ShoppingCart}
-          disabled={!isActive}
+          disabled={Boolean(obstacle)}
           aria-label={`${t('posTerminals.login')}: ${terminal_name}`}
-          title={t(isActive ? 'posTerminals.login' : 'posTerminals.loginDisabled')}
+          title={obstacle || t('posTerminals.login')}
           onClick={() => openSaleScreen(terminal)}
         >
           {t('posTerminals.login')}
@@ -54,6 +59,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
           <IconButton icon={Trash2} label={t('common.delete')} onClick={() => onOpen('remove')} />
         )}
       </div>
+      {obstacle && <p className="note">{obstacle}</p>}
     </li>
   );
 }

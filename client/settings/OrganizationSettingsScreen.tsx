@@ -1,4 +1,4 @@
-import { lazy, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { usePermissions } from '../shell/session/permissions.ts';
 import type { Dictionary } from '../shell/texts/translator.ts';
@@ -9,9 +9,8 @@ import { ConnectionsTab } from './ConnectionsTab.tsx';
 import { CompanyTab } from './company/CompanyTab.tsx';
 import { DataSource } from './DataSource.tsx';
 import { EventsViewer } from './events/EventsViewer.tsx';
+import { InvoicingSetup } from './invoicing/InvoicingSetup.tsx';
 import { LanguageModelTab } from './LanguageModelTab.tsx';
-
-const InvoicingSetup = lazy(() => import('./invoicing/InvoicingSetup.tsx'));
 
 const SETTINGS = '/organization-settings';
 const CONNECTIONS = `${SETTINGS}/gestionar-conexiones`;

@@ -29,7 +29,7 @@ test('a right that was taken away is refused once, and then offered no more', as
 });
 
 test.each([
-  { change: 'another role', role: 'cantinera', told: 'Tu sesión venció.' },
+  { change: 'another role', role: 'cantinera', told: 'Tu rol cambió.' },
   {
     change: 'less of her role',
     permissions: ['posOrders.read', 'profile.read'],

@@ -210,13 +210,24 @@ const PHONES = [
   {
     phone: 'an Android phone, whose keyboard makes the page smaller',
     openKeyboard: (page: Page) => page.setViewportSize({ width: 360, height: 370 }),
+    closeKeyboard: (page: Page) => page.setViewportSize({ width: 360, height: 740 }),
   },
   {
     phone: 'an iPhone, whose keyboard covers a page that has moved up',
     openKeyboard: (page: Page) =>
       page.evaluate(() => {
         const { visualViewport } = window;
-        Object.defineProperties(visualViewport, { height: { value: 370 }, offsetTop: { value: 120 } });
+        const configurable = true;
+        Object.defineProperties(visualViewport, {
+          height: { value: 370, configurable },
+          offsetTop: { value: 120, configurable },
+        });
+        visualViewport?.dispatchEvent(new Event('resize'));
+      }),
+    closeKeyboard: (page: Page) =>
+      page.evaluate(() => {
+        const { visualViewport } = window;
+        for (const name of ['height', 'offsetTop']) Reflect.deleteProperty(Object(visualViewport), name);
         visualViewport?.dispatchEvent(new Event('resize'));
       }),
   },
@@ -285,6 +296,11 @@ function isAboveKeyboard(element: Element) {
   return isInFront && Math.ceil(top) >= offsetTop && Math.floor(bottom) <= offsetTop + height;
 }
 
+const isInWindow = (element: Element) => {
+  const { top, bottom } = element.getBoundingClientRect();
+  return top >= 0 && bottom <= window.innerHeight;
+};
+
 test.each(PHONES)('everything can be seen and reached on $phone', async ({ openKeyboard }) => {
   const products = [1, 2, 3, 4, 5, 6, 7, 8].map(number => ({ name: `Arroz ${number}` }));
   const shop = await anOpenShop({ products });
@@ -308,6 +324,9 @@ test.each(PHONES)('everything can be seen and reached on $phone', async ({ openK
   await openKeyboard(page);
   await fillSignIn(page, { email: shop.owner.email, password: 'wrong-1' });
   await expectVisible('Correo o contraseña incorrectos');
+  const notice = await page.locator('.toast').boundingBox();
+  const password = await page.getByLabel('Contraseña').boundingBox();
+  expect(password?.y).toBeGreaterThan(Number(notice?.y) + Number(notice?.height));
   await signIn(page, shop.owner);
 
   for (const step of KEYBOARD_STEPS) {
@@ -323,4 +342,21 @@ test.each(PHONES)('everything can be seen and reached on $phone', async ({ openK
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   const { body } = await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`);
   expect(body.data.totals).toMatchObject({ real_amount: -3000 });
+});
+
+test.each(PHONES)('a long form stays where the user has scrolled to on $phone', async phone => {
+  const viewport = { width: 360, height: 740 };
+  const person = await anOwner();
+  const page = await visit('/products', { person, viewport, hasTouch: true, isMobile: true });
+  await press(page, 'Añadir Producto');
+  const name = page.getByLabel('Nombre del Producto *');
+  const last = page.getByRole('dialog').getByRole('textbox').last();
+  await name.fill('Arroz');
+  await phone.openKeyboard(page);
+  await expect.poll(() => name.evaluate(isInWindow)).toBe(true);
+  await last.scrollIntoViewIfNeeded();
+  await pauseBetweenPresses(page);
+  await phone.closeKeyboard(page);
+  await pauseBetweenPresses(page);
+  expect(await last.evaluate(isInWindow)).toBe(true);
 });

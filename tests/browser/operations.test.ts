@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { preparePassword, User } from '../../server/model/access/user.ts';
 import { aColleague, type Person } from '../support/server.ts';
-import { aShop } from '../support/shop.ts';
+import { anOpenShop, aShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
 const pressAt = (page: Page, terminal: string, name: string) =>
@@ -114,4 +114,12 @@ test('a terminal gets the name of its place, which is no refusal any more, and n
   await name.fill('');
   await place.selectOption('');
   expect(await name.inputValue()).toBe('');
+});
+
+test('who may not see sales reads why she cannot open the sale screen', async () => {
+  const { owner, location_id } = await anOpenShop();
+  await owner.post('/api/roles', { name: 'bodega', permissions: ['posTerminals.read'] });
+  const page = await visit('/pos-terminals', { person: await aColleague(owner, 'bodega', { location_id }) });
+  await page.getByText('Tu usuario no puede ver ventas.').waitFor();
+  expect(await page.getByRole('button', { name: /^Iniciar Sesión/ }).isDisabled()).toBe(true);
 });

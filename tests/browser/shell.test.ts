@@ -210,6 +210,24 @@ test('whoever wants to sell is asked where once there is another counter, and co
   await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
 });
 
+test('whoever goes on while the terminals are being read keeps the form that she has opened', async () => {
+  const { owner } = await anOpenShop();
+  const page = await visit('/clients', { person: owner });
+  await page.waitForLoadState('networkidle');
+  const line = Promise.withResolvers<void>();
+  await page.route('**/api/pos-terminals?*', async route => {
+    await line.promise;
+    await route.continue();
+  });
+  await press(page, 'Vender');
+  await press(page, 'Añadir Cliente');
+  await fill(page, 'Nombre del Cliente *', 'Doña Luz');
+  line.resolve();
+  await page.locator('header [aria-busy=true]').waitFor({ state: 'detached' });
+  await press(page, 'Crear Cliente');
+  await page.getByRole('cell', { name: 'Doña Luz' }).waitFor();
+});
+
 test('while the server is away, the sign-in form goes on saying so', async () => {
   const page = await visit('/');
   const companies = '**/auth/login-companies*';

@@ -8,6 +8,7 @@ import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { getDesktopBridge, withTimeout } from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { isDialogOpen } from '../../shell/ui/dialogHistory.ts';
 import '../../shell/ui/menu.css';
 
 /** After this time, the button opens the terminal that is known already. */
@@ -36,11 +37,13 @@ export function SellButton() {
   if (terminals.length < 2) {
     // Reads the list again: another terminal may have been created since, or the last request may have failed.
     const refreshAndChoose = async () => {
+      const { pathname } = location;
       setRefreshing(true);
       const refreshed = terminals.length > 0 ? withTimeout(refetch(), '', REFRESH_TIMEOUT_MS) : refetch();
       const { data = terminals } = (await refreshed.catch(() => undefined)) ?? {};
       setRefreshing(false);
-      choose(data);
+      // The user may have gone on meanwhile, and would lose what was typed since.
+      if (location.pathname === pathname && !isDialogOpen()) choose(data);
     };
     return (
       <Button {...button} isBusy={isRefreshing} onClick={refreshAndChoose}>

@@ -11,7 +11,6 @@ import { isNotStored } from '../../shell/outbox/requestStatus.ts';
 import { createRetry, sendEntry } from '../../shell/outbox/sendEntry.ts';
 import { useMountedRef } from '../../shell/outbox/useOutboxMutation.ts';
 import { invalidateQueries, queryClient } from '../../shell/queryClient.ts';
-import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
 import type { PosSale } from '../sale.ts';
@@ -85,8 +84,6 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
     if (isHere && outcome?.state === 'refused') {
       removeEntry(sent);
       toastService.error(t('common.error'), outcome.refusal.message);
-      // The user's role or its permissions may have changed.
-      refreshProfile();
     }
     // After a refusal, all is read again: the register may be closed, the terminal moved, or a permission removed.
     const isRegisterKnown =

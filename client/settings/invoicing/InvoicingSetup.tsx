@@ -10,7 +10,7 @@ import { InvoicingProvider, useInvoicingSetup } from './useInvoicingSetup.ts';
 import './invoicing.css';
 
 /** Electronic invoicing: the setup steps until the first document is accepted, then the invoices. */
-export default function ElectronicInvoicingSetup() {
+export function InvoicingSetup() {
   const { t } = useTexts();
   const setup = useInvoicingSetup();
   const [isAdvanced, setAdvanced] = useState(false);

@@ -37,6 +37,13 @@ interface Options {
   isUncached?: boolean;
 }
 
+let onForbidden = () => {};
+
+/** Sets the function that is called after each 403: the user's permissions may have changed. */
+export const setForbiddenHandler = (handler: () => void) => {
+  onForbidden = handler;
+};
+
 /** Sends a request with the token of the signed-in user. */
 export async function request<Data>(path: string, options: Options = {}): Promise<Envelope<Data>> {
   const session = currentSession();
@@ -44,9 +51,13 @@ export async function request<Data>(path: string, options: Options = {}): Promis
   try {
     return await requestPublicly(path, options, { authorization: `Bearer ${session.token}` });
   } catch (error) {
-    if (!(error instanceof RequestError && error.status === 401)) throw error;
-    endSession(session.token);
-    throw new RequestError(currentTexts().t('requests.sessionExpiredDesc'), 401);
+    const { status, message } = error as RequestError;
+    if (status === 403) onForbidden();
+    if (status !== 401) throw error;
+    const { t } = currentTexts();
+    const reason = message === t('requests.failed') ? t('requests.sessionExpiredDesc') : message;
+    endSession(session.token, reason);
+    throw new RequestError(reason, status);
   }
 }
 
@@ -85,6 +96,11 @@ function throwUnreachable(): never {
  * service, where the user can do something about it.
  */
 const TECHNICAL_MESSAGE = /^(Internal|Database|Error(?! remoto)|Failed|No fue posible) /;
+/** Reasons of a 401 that only mean that the session has expired. */
+const TOKEN_MESSAGE = /\btoken\b/i;
+
+const isTechnical = (status: number, message: string) =>
+  (status >= 500 && TECHNICAL_MESSAGE.test(message)) || (status === 401 && TOKEN_MESSAGE.test(message));
 
 async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
   // A proxy may have answered with a page of its own, or the response was cut off.
@@ -93,18 +109,16 @@ async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
   if (response.ok && answer?.success) return answer;
   const { message = '' } = answer ?? {};
   const { t, explain } = currentTexts();
-  const isTechnical = response.status >= 500 && TECHNICAL_MESSAGE.test(message);
-  const reason = !isTechnical && explain(message);
+  const reason = !isTechnical(response.status, message) && explain(message);
   throw new RequestError(reason || t('requests.failed'), response.status, answer?.data);
 }
 
 /** Several requests may fail with the same expired token, the last of them after the next sign-in. */
-function endSession(token: string) {
+function endSession(token: string, reason: string) {
   if (currentSession()?.token !== token) return;
   // Another window may have changed the password and stored a new token.
   if (readStored('token') && followStoredSession()) return;
-  const { t } = currentTexts();
   // No reload: it would remove the message and the user's input.
   suspendSession();
-  toastService.error(t('requests.sessionExpired'), t('requests.sessionExpiredDesc'));
+  toastService.error(currentTexts().t('requests.sessionExpired'), reason);
 }

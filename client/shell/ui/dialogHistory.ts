@@ -13,6 +13,8 @@ interface HistoryState {
   isVisited?: true;
 }
 
+export const isDialogOpen = () => document.querySelector('.dialog') !== null;
+
 const readHistoryState = (): HistoryState => window.history.state ?? {};
 
 /**
@@ -54,7 +56,7 @@ const pressEscape = () =>
 function handlePopState(event: PopStateEvent) {
   const { isBelowDialog, ...state } = readHistoryState();
   if (state.idx === undefined) return;
-  if (document.querySelector('.dialog')) {
+  if (isDialogOpen()) {
     if (state.idx === currentIndex) return pressEscape();
     event.stopImmediatePropagation();
     window.history.go(currentIndex - state.idx);

@@ -22,6 +22,15 @@ function styleVisibleArea(top: number, height: number) {
     root.classList.toggle(name, isCovered && height < limit * rem);
 }
 
+/** The last field or line that is visible as a whole in an element that scrolls. */
+function findLastVisibleRow(scrolled: Element, visibleBottom: number) {
+  const end = Math.min(visibleBottom, scrolled.getBoundingClientRect().bottom);
+  return [...scrolled.querySelectorAll('.field, .cart-line')].findLast(row => {
+    const { bottom } = row.getBoundingClientRect();
+    return bottom > 0 && bottom <= end;
+  });
+}
+
 /**
  * Follows the area of the page that an on-screen keyboard leaves visible. The keyboard of an iPhone covers the page
  * without making it smaller, and neither `100dvh` nor `position: fixed` nor media queries take it into account.
@@ -32,7 +41,8 @@ export function watchVisibleArea() {
   const { documentElement: root } = document;
   let lastHeight = root.clientHeight;
   let top = 0;
-  let lastFocused: Element | undefined;
+  /** Element that the user has focused, or to which the user has scrolled since. */
+  let current: Element | null = null;
 
   const update = () => {
     const { height: zoomedHeight, scale, offsetTop } = viewport;
@@ -42,15 +52,23 @@ export function watchVisibleArea() {
     styleVisibleArea(top, height);
     if (height === lastHeight) return;
     const isKeyboardHidden = height - lastHeight > MIN_KEYBOARD_HEIGHT;
+    // A keyboard that opens must not cover its field.
+    const focused = height < lastHeight && document.activeElement?.closest('.field, .cart-line');
+    const shown = focused || current;
     lastHeight = height;
     if (isKeyboardHidden) window.dispatchEvent(new Event(KEYBOARD_HIDDEN));
     // In a low window, dialogs and orders scroll as a whole. When that changes, they would be back at their beginning.
-    if (lastFocused?.closest('.dialog, .order'))
-      (lastFocused.closest('.field, .cart-line') ?? lastFocused).scrollIntoView({ block: 'nearest' });
+    if (shown?.closest('.dialog, .order'))
+      (shown.closest('.field, .cart-line') ?? shown).scrollIntoView({ block: 'nearest' });
   };
   viewport.addEventListener('resize', update);
   viewport.addEventListener('scroll', update);
   window.addEventListener('focusin', ({ target }) => {
-    lastFocused = target as Element;
+    current = target as Element;
   });
+  const followScroll = ({ target }: Event) => {
+    const scrolled = target === document ? root : (target as Element);
+    current = findLastVisibleRow(scrolled, top + lastHeight) ?? current;
+  };
+  window.addEventListener('scroll', followScroll, true);
 }

@@ -195,12 +195,40 @@ test('whose role was replaced signs in again, and then works with the new one', 
   const colleague = await aColleague(owner, 'cashier');
   const page = await visit('/products', { person: colleague });
   await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
+  await page.waitForLoadState('networkidle');
   await owner.put(`/api/users/${colleague.user.user_id}`, { role: 'admin' });
-  await page.reload();
-  await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  // The lists of the next screen are refused together, and the profile is read once for all of them.
+  let refusals = 0;
+  page.on('response', response => {
+    if (response.status() === 403) refusals += 1;
+  });
+  let profileReadings = 0;
+  await page.route('**/api/auth/profile', async route => {
+    profileReadings += 1;
+    await expect.poll(() => refusals).toBeGreaterThan(1);
+    await route.continue();
+  });
+  await page.getByRole('link', { name: 'Caja Operativa' }).click();
+  await page.getByText('Tu rol cambió. Inicia sesión de nuevo.').waitFor();
+  expect(profileReadings).toBe(1);
   await page.getByRole('button', { name: /Tienda Cambio/ }).click();
   await fillSignIn(page, colleague);
   await page.getByRole('link', { name: 'Usuarios' }).waitFor();
+});
+
+test('whoever loses a right in the middle of a form keeps what she has typed until she closes it', async () => {
+  const owner = await anOwner();
+  const permissions = ['products.read', 'clients.read', 'clients.create'];
+  const { role_id } = (await owner.post('/api/roles', { name: 'helper', permissions })).body.data;
+  const page = await visit('/clients', { person: await aColleague(owner, 'helper') });
+  await page.getByRole('button', { name: 'Añadir Cliente' }).first().click();
+  await fill(page, 'Nombre del Cliente *', 'Doña Luz');
+  await owner.put(`/api/roles/${role_id}`, { permissions: ['products.read'] });
+  await Promise.all([page.waitForResponse('**/api/auth/profile'), press(page, 'Crear Cliente')]);
+  await page.getByText('No tienes permiso para hacer esto').first().waitFor();
+  expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('Doña Luz');
+  await press(page, 'Cancelar');
+  await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
 });
 
 test('whoever works stays signed in, and other windows go on where they were', async () => {

@@ -70,10 +70,16 @@ test('an outdated window changes the phone of the company, and leaves the new lo
   });
 });
 
-test('what somebody has typed stays while she looks at other tabs', async () => {
+test('what somebody has typed stays while she looks at other tabs, also after an update of the server', async () => {
   const page = await visit(SETTINGS, { person: owner });
   const phone = page.getByLabel('Teléfono', { exact: true }).first();
   await phone.fill('310 555');
+  await page.waitForLoadState('networkidle');
+  // The server no longer has the files of this page, and its own page names others.
+  await page.route('**/assets/*', route => route.fulfill({ status: 404 }));
+  await page.route('/', route => route.fulfill({ body: '<script src="/assets/new.js"></script>' }));
+  await openTab(page, 'Facturación');
+  await page.getByRole('tabpanel', { name: 'Facturación' }).getByRole('heading').first().waitFor();
   await openTab(page, 'Gestionar Conexiones');
   await page.waitForURL('**/gestionar-conexiones');
   await phone.waitFor({ state: 'hidden' });

@@ -328,7 +328,7 @@ export const modals: typeof es.modals = {
     noPermissionsFound: 'No permissions match that search.',
     lockedPermissions: 'The permissions are locked because this role has full access.',
     cashierNote:
-      'The standard permissions of "cashier" come back whenever the server starts. For somebody who should do less, create another role.',
+      'The menu of "cashier" only shows the screens of the register, and its standard permissions come back whenever the server starts. For somebody who should see more or do less, create another role.',
     resourcePermissionCount: '{{count}} {{count|action|actions}}',
     view: {
       fullAccessNote: 'This role has full access by default.',

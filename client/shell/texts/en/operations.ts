@@ -161,6 +161,7 @@ export const posTerminals: typeof es.posTerminals = {
   deleteError: 'Failed to delete terminal.',
   login: 'Log In',
   loginDisabled: 'The terminal must be active to log in',
+  mayNotSeeSales: 'You may not view sales. Ask an administrator for that right.',
   access: 'Permissions',
   sales: 'Received in the register',
   noSession: 'No open register',

@@ -39,5 +39,17 @@ const activities: Record<ActivityAction | ActivitySubject, string> = {
   report_purchase: 'purchase report',
 };
 
-/** The server's other words are English. */
-export const serverWords: Record<string, string> = activities;
+/** The server's other words are English. Its descriptions of permissions leave out which others a task needs. */
+export const serverWords: Record<string, string> = {
+  ...activities,
+  'Terminal list, login, and terminal management.':
+    'Terminal list, login, and terminal management. Creating them also requires viewing Locations and Payment methods.',
+  'Quote creation, editing, and conversion to POS sales.':
+    'Quote creation, editing, and conversion to POS sales. Creating them also requires viewing Clients and Products.',
+  'Open, close, edit, and inspect operational cash cycles per POS terminal.':
+    'Open, close, edit, and inspect operational cash cycles per POS terminal. This also requires viewing POS terminals.',
+  'Movement listing, creation, and inventory checks.':
+    'Movement listing, creation, and inventory checks. Creating them also requires viewing Products and Locations.',
+  'Permission to create adjustment-only stock movements.':
+    'Permission to create adjustment-only stock movements. This also requires viewing Stock movements, Products and Locations.',
+};

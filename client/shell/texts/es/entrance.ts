@@ -294,6 +294,8 @@ export const requests = {
 export const serverMessages: Record<string, string> = {
   'Invalid email or password': 'Correo o contraseña incorrectos',
   'Company is inactive': 'La empresa está inactiva',
+  'The password was changed. Please sign in again': 'La contraseña cambió. Inicia sesión de nuevo.',
+  'Your role was changed. Please sign in again': 'Tu rol cambió. Inicia sesión de nuevo.',
   'Too many wrong passwords. Try again in 15 minutes':
     'Demasiadas contraseñas incorrectas. Intenta de nuevo en 15 minutos.',
   'Too many registrations. Try again in 15 minutes':

@@ -326,7 +326,7 @@ export const modals = {
     noPermissionsFound: 'No hay permisos que coincidan con esa búsqueda.',
     lockedPermissions: 'Los permisos quedan bloqueados porque este rol tiene acceso total.',
     cashierNote:
-      'Los permisos propios de "cashier" vuelven cada vez que arranca el servidor. Si alguien debe poder menos, crea otro rol.',
+      'El menú de "cashier" solo muestra las pantallas de la caja, y sus permisos propios vuelven cada vez que arranca el servidor. Si alguien debe ver más o poder menos, crea otro rol.',
     resourcePermissionCount: '{{count}} {{count|acción|acciones}}',
     /** What a role's details say instead. */
     view: {

@@ -159,6 +159,7 @@ export const posTerminals = {
   deleteError: 'Fallo al eliminar el terminal.',
   login: 'Iniciar Sesión',
   loginDisabled: 'El terminal debe estar activo para iniciar sesión',
+  mayNotSeeSales: 'Tu usuario no puede ver ventas. Pide ese permiso a un administrador.',
   access: 'Permisos',
   sales: 'Recibido en caja',
   noSession: 'Sin caja abierta',

@@ -35,8 +35,6 @@ export const refusals: Record<string, string> = {
   'Email already exists': 'Ya existe un usuario con este correo',
   'Current password is incorrect': 'La contraseña actual no es correcta',
   '{{name}} must be at least 6 characters long': 'La contraseña debe tener al menos 6 caracteres',
-  'The password was changed. Please sign in again': 'La contraseña cambió. Inicia sesión de nuevo.',
-  'Your role was changed. Please sign in again': 'Tu rol cambió. Inicia sesión de nuevo.',
   'Company has related business data and cannot be deleted automatically':
     'La empresa tiene datos del negocio y no se puede eliminar',
   'You cannot {{action}} the company currently assigned to your session':

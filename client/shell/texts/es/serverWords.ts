@@ -85,7 +85,7 @@ export const serverWords: Record<string, string> = {
   'Operational cash funds such as inventory and profit.': 'Los fondos de inventario y de utilidad.',
   'Operational cash cycles': 'Ciclos de caja operativa',
   'Open, close, edit, and inspect operational cash cycles per POS terminal.':
-    'Abrir, cerrar y revisar la caja operativa de cada terminal.',
+    'Abrir, cerrar y revisar la caja operativa de cada terminal. Para eso hay que ver Terminales POS.',
   'Operational cash base': 'Base de caja operativa',
   'Permission to view the non-accounting opening base of operational cycles.':
     'Ver la base con la que abre cada ciclo.',
@@ -137,7 +137,7 @@ export const serverWords: Record<string, string> = {
     'Entradas y salidas de mercancía. Para anotarlas hay que ver Productos y Ubicaciones.',
   'Stock movement adjustments': 'Ajustes de stock',
   'Permission to create adjustment-only stock movements.':
-    'Anotar solo ajustes, y ningún otro movimiento. También piden ver Productos y Ubicaciones.',
+    'Anotar solo ajustes, y ningún otro movimiento. Para eso hay que ver Movimientos de stock, Productos y Ubicaciones.',
   'Reserved quantity': 'Cantidad reservada',
   'Reserved quantity overview and persistence routes.':
     'Cuánto está apartado de cada producto. Se puede vender igual.',
