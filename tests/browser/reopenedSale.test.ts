@@ -264,6 +264,27 @@ barTest('goods of the next customer are never added to a saved sale that was onl
   expect(saleItems).toHaveLength(1);
 });
 
+barTest(
+  'a saved sale that was only looked at is not selected when Back leads to the sale screen',
+  async () => {
+    const shop = await aBar();
+    const { sale_id } = (await shop.sell(shop.products[2] ?? 0, 1)).body.data.sale;
+    const till = await openCounter(shop, shop.owner);
+    await till.press('Volver atrás');
+    await till.page.getByRole('link', { name: 'Pedidos POS' }).click();
+    await till.press('Restaurar en POS');
+    await till.main.getByText('Venta restaurada desde').waitFor();
+    for (const place of ['**/pos-orders', '**/pos-terminals', '**/pos-sale/*']) {
+      await till.page.goBack();
+      await till.page.waitForURL(place);
+    }
+    await till.order('Agua');
+    expect(await till.collect()).toBe(3000);
+    const { saleItems } = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+    expect(saleItems).toHaveLength(1);
+  },
+);
+
 barTest('after a sale of another till, the computer is at its own again', async () => {
   const shop = await aBar();
   const other = await openSecondTill(shop);

@@ -296,6 +296,17 @@ test('shares follow the line until a person pays. What is ordered later is not t
   });
 });
 
+test.each([
+  { currency: 'COP', price: 20_000 },
+  { currency: 'USD', price: 20 },
+])('persons who pay one after the other leave nothing of $price $currency', ({ currency, price }) => {
+  const line = { ...pizza, unit_price: price };
+  const split = splitLineAmongGuests(line, ['Ana', 'Luis', 'Eva']);
+  const bill = aBill({ cartItems: [line], ...split });
+  const pay = (tab: PosTab, { id }: { id: string }) => editGuest(tab, id, currency, payShare(CASH));
+  expect(billOf(split.splitGuests.reduce(pay, bill), currency).balance).toBe(0);
+});
+
 test('persons whose shares were typed for a larger line are not asked for more than it costs now', () => {
   const split = shared(ana, luis);
   const cheaper = changeLine(split, pizza.key, { unit_price: 6000 });

@@ -55,10 +55,9 @@ export function guestsOf(split: PosTab, currency: string) {
   const others = splitGuests.filter(guest => !hasEqualShare(guest));
   // A guest who has paid more than the present share has paid the difference for the others.
   const taken = others.reduce((sum, guest) => sum + Math.max(ownShareOf(guest) ?? 0, paidBy(guest)), 0);
+  const rest = Math.max(0, total - taken);
   const isFixed = splitGuests.some(hasPaid);
-  const shares = equalShares(Math.max(0, total - taken), equal.length, currency).map((share, index) =>
-    isFixed ? Math.min(share, equal[index]?.fixedShare ?? share) : share,
-  );
+  const shares = isFixed ? limitedShares(rest, equal, currency) : equalShares(rest, equal.length, currency);
   const unpaid = Math.max(0, total - totalPaidByGuests(split));
   let left = unpaid;
   return splitGuests.map(guest => {
@@ -72,6 +71,16 @@ export function guestsOf(split: PosTab, currency: string) {
     left -= due ?? 0;
     return { ...guest, share, paid, balance, due };
   });
+}
+
+/** Divides the rest equally, but gives nobody more than the fixed share. */
+function limitedShares(rest: number, guests: readonly SplitGuest[], currency: string): number[] {
+  const limits = guests.map(({ fixedShare = Number.POSITIVE_INFINITY }) => fixedShare);
+  // Dividing again would round the shares differently, and leave a part of the line unpaid.
+  if (roundMoney(limits.reduce((sum, limit) => sum + limit, 0)) <= roundMoney(rest)) return limits;
+  return equalShares(rest, guests.length, currency).map((share, index) =>
+    Math.min(share, limits[index] ?? share),
+  );
 }
 
 const hasPaid = ({ payments }: SplitGuest) => payments.length > 0;

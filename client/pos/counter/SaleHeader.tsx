@@ -33,7 +33,9 @@ export function SaleHeader(props: SaleHeaderProps) {
   return (
     <header className="sale-bar">
       <IconButton icon={ArrowLeft} label={t('sale.back')} onClick={goBack} />
-      <h1 className="title one-line">{t('sale.title')}</h1>
+      <h1 className="title one-line">
+        {t('sale.title')} <small className="note">{terminalState.name}</small>
+      </h1>
       <ReloadButton />
       <Button kind="quiet" icon={LayoutGrid} aria-pressed={showsTabs} onClick={() => onShowTabs(!showsTabs)}>
         <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>

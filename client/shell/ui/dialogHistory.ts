@@ -23,6 +23,9 @@ const readHistoryState = (): HistoryState => window.history.state ?? {};
  */
 let currentIndex = 0;
 
+/** True once Back or Forward has led to another screen since the page was loaded. */
+let hasReturned = false;
+
 export function useDialogHistoryEntry() {
   useEffect(() => {
     const { isOfDialog, idx = 0, ...state } = readHistoryState();
@@ -33,11 +36,11 @@ export function useDialogHistoryEntry() {
   }, []);
 }
 
-/** True once for each entry: not after a reload, and not when the user returns to it with Back or Forward. */
+/** True if the user comes from another screen, also with Back or Forward; false if the page was reloaded. */
 export function isNewVisit(): boolean {
   const state = readHistoryState();
   window.history.replaceState({ ...state, isVisited: true }, '');
-  return !state.isVisited;
+  return !state.isVisited || hasReturned;
 }
 
 /** Number of entries back to the previous screen; 0 if the window showed another site before. */
@@ -64,6 +67,7 @@ function handlePopState(event: PopStateEvent) {
   }
   const isBack = state.idx < currentIndex;
   currentIndex = state.idx;
+  hasReturned = true;
   if (isBelowDialog && isBack) {
     // The entries of the dialog and of its screen look the same, so one step back skips both. The first screen of the window stays.
     event.stopImmediatePropagation();
