@@ -297,6 +297,7 @@ test('shares follow the line until a person pays. What is ordered later is not t
 });
 
 test.each([
+  { currency: 'COP', price: 11 },
   { currency: 'COP', price: 20_000 },
   { currency: 'USD', price: 20 },
 ])('persons who pay one after the other leave nothing of $price $currency', ({ currency, price }) => {

@@ -1,8 +1,8 @@
 import { createPosTab, hasData, nextTableName, type PosTab } from '../bill/posTab.ts';
 import type { PosTabsState } from './accountsStorage.ts';
 
-// Account that a window shows. The cashier selects it. When it is closed, the next customer gets an empty one, because the
-// others hold the goods, the money or the saved sale of other customers.
+// Account that a window shows. The cashier selects it. When it is closed, the next customer gets an empty one, because
+// the others hold the goods, the money or the saved sale of another customer.
 
 /** Open accounts of a terminal, with the selection of one window. */
 export interface WindowAccounts extends PosTabsState {

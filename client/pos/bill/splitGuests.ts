@@ -51,17 +51,17 @@ export function guestsOf(split: PosTab, currency: string) {
   const line = sharedLine(split);
   const worth = line ? roundToCurrency(amountsOf(line).total, currency) : 0;
   const total = Math.min(worth, billOf(split, currency).balance + totalPaidByGuests(split));
-  const equal = splitGuests.filter(hasEqualShare);
-  const others = splitGuests.filter(guest => !hasEqualShare(guest));
-  // A guest who has paid more than the present share has paid the difference for the others.
-  const taken = others.reduce((sum, guest) => sum + Math.max(ownShareOf(guest) ?? 0, paidBy(guest)), 0);
-  const rest = Math.max(0, total - taken);
-  const isFixed = splitGuests.some(hasPaid);
-  const shares = isFixed ? limitedShares(rest, equal, currency) : equalShares(rest, equal.length, currency);
+  // Fixed shares only hold while the line is worth them.
+  const isFixed = splitGuests.some(hasPaid) && difference(total, sumOfShares(splitGuests), currency) >= 0;
+  const equal = splitGuests.filter(
+    guest => hasEqualShare(guest) && !(isFixed && guest.fixedShare !== undefined),
+  );
+  const taken = sumOfShares(splitGuests.filter(guest => !equal.includes(guest)));
+  const shares = equalShares(Math.max(0, total - taken), equal.length, currency);
   const unpaid = Math.max(0, total - totalPaidByGuests(split));
   let left = unpaid;
   return splitGuests.map(guest => {
-    const share = hasEqualShare(guest) ? shares[equal.indexOf(guest)] : ownShareOf(guest);
+    const share = equal.includes(guest) ? shares[equal.indexOf(guest)] : ownShareOf(guest);
     const paid = paidBy(guest);
     // Unknown while the typed share is invalid.
     const balance =
@@ -73,16 +73,6 @@ export function guestsOf(split: PosTab, currency: string) {
   });
 }
 
-/** Divides the rest equally, but gives nobody more than the fixed share. */
-function limitedShares(rest: number, guests: readonly SplitGuest[], currency: string): number[] {
-  const limits = guests.map(({ fixedShare = Number.POSITIVE_INFINITY }) => fixedShare);
-  // Dividing again would round the shares differently, and leave a part of the line unpaid.
-  if (roundMoney(limits.reduce((sum, limit) => sum + limit, 0)) <= roundMoney(rest)) return limits;
-  return equalShares(rest, guests.length, currency).map((share, index) =>
-    Math.min(share, limits[index] ?? share),
-  );
-}
-
 const hasPaid = ({ payments }: SplitGuest) => payments.length > 0;
 const paidBy = ({ payments }: SplitGuest) => sumOf(payments);
 const hasEqualShare = (guest: SplitGuest) => guest.amount.trim() === '' && !hasPaid(guest);
@@ -90,6 +80,10 @@ const hasEqualShare = (guest: SplitGuest) => guest.amount.trim() === '' && !hasP
 /** Share that was typed, or fixed by a payment. Undefined if the typed one is invalid. */
 const ownShareOf = (guest: SplitGuest) =>
   guest.amount.trim() ? readAmount(guest.amount) : (guest.fixedShare ?? paidBy(guest));
+
+/** Sum of these shares. A guest who has paid more than the present share has paid the difference for the others. */
+const sumOfShares = (guests: readonly SplitGuest[]) =>
+  roundMoney(guests.reduce((sum, guest) => sum + Math.max(ownShareOf(guest) ?? 0, paidBy(guest)), 0));
 
 export const isPending = ({ payments, balance }: Guest) =>
   payments.length === 0 || balance === undefined || balance > 0;
@@ -140,8 +134,12 @@ export function removeSplitGuest(tab: PosTab, id: string, currency: string): Pos
   const isTakenOver = payers.some(hasEqualShare) && !guests.some(hasPaid);
   if (!share || others.splitGuests.length === 0 || isTakenOver) return others;
   const parts = equalShares(share, payers.length, currency);
-  const takeOver = (left: PosTab, { id, share = 0 }: Guest, index: number) =>
-    editGuest(left, id, currency, () => ({ amount: writeAmount(share + (parts[index] ?? 0)) }));
+  const takeOver = (left: PosTab, { id, amount, share = 0 }: Guest, index: number) => {
+    const fixedShare = roundMoney(share + (parts[index] ?? 0));
+    return editGuest(left, id, currency, () =>
+      amount.trim() ? { amount: writeAmount(fixedShare) } : { fixedShare },
+    );
+  };
   return payers.length > 0 ? payers.reduce(takeOver, others) : undefined;
 }
 
