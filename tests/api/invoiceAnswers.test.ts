@@ -95,6 +95,10 @@ test.each([
     answer: { success: true, data: { status: 'REJECTED', status_description: 'FAK24' } },
     errors: ['FAK24'],
   },
+  {
+    answer: { success: false, errors: [{ message: 'El NIT no existe.' }], data: { status: 'REJECTED' } },
+    errors: [{ message: 'El NIT no existe.' }],
+  },
   { answer: { message: 'Procesado', data: { status: 'ACCEPTED' } }, errors: [] },
 ])('of $answer only $errors are errors', async ({ answer, errors }) => {
   const { make, send, list } = await anIssuer();

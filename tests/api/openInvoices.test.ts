@@ -147,6 +147,29 @@ test('a credit note over the difference is enough for a sale that is worth less 
   expect(await list()).toMatchObject([{ full_number: 'FE1', credit_note_due: true }, {}]);
 });
 
+test('credit notes never take back more than their invoice', async () => {
+  const { owner, aSale, send, sendAnother } = await anInvoicingShop();
+  const { id, path, sale_id } = await aSale(3);
+  await send(id);
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: id };
+  const { body } = await owner.post(`/api/dian/documents/from-sale/${sale_id}`, note);
+  const returned = (quantity: number) => ({
+    ...note,
+    payload: { client, items: [{ name: 'Arroz', quantity, unit_price: 1000 }] },
+  });
+  await sendAnother(returned(1));
+  await owner.post(`${path}/cancel`);
+  const refused = [
+    await send(body.data.dian_document_id),
+    await owner.post(`/api/dian/documents/from-sale/${sale_id}`, note),
+    await createDocument(owner, returned(3)),
+  ];
+  for (const reply of refused) {
+    expect(reply).toMatchObject({ status: 409, body: { message: expect.stringMatching(/\$\s2\.000/) } });
+  }
+  await sendAnother(returned(2));
+});
+
 test('after a new resolution with the same prefix, a waiting invoice gets a number of its range', async () => {
   const { owner, aSale, send } = await anInvoicingShop();
   const { id } = await aSale();

@@ -151,6 +151,35 @@ test('a sale is never invoiced to the customer of the document before, and says 
   await unsent.getByText('Sin enviar. Envíala en Ajustes avanzados, Enviadas.').last().waitFor();
 });
 
+test('the whole number of an old invoice chooses it for its note, not a newer one that begins alike', async () => {
+  const owner = await anOwner();
+  await setUpInvoicing(owner);
+  await owner.put('/api/dian/configuration', { numbering_prefix: 'FE', numbering_from: 1, numbering_to: 50 });
+  for (const last_number of [0, 9]) {
+    await owner.put('/api/dian/configuration', { last_number });
+    const { dian_document_id } = (await createDocument(owner)).body.data;
+    await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  }
+  const page = await openInvoicing(owner);
+  await press(page, 'Ajustes avanzados');
+  await step(page, /Pruebas/).click();
+  await page.getByLabel('Tipo', { exact: true }).selectOption('CREDIT_NOTE');
+  const invoice = page.getByRole('combobox', { name: 'Factura que corrige' });
+  await invoice.click();
+  await expect.poll(() => page.getByRole('option', { name: /FE/ }).allInnerTexts()).toEqual(['FE10', 'FE1']);
+  await invoice.fill('FE1');
+  await page.keyboard.press('Enter');
+  expect(await invoice.inputValue()).toBe('FE1');
+  // A number that selects nothing makes no note for the invoice that was selected before.
+  for (const button of ['Crear prueba', 'Editar payload']) {
+    await invoice.fill('FE2');
+    await press(page, button);
+    await page.getByText('Nada coincide').waitFor();
+    await page.locator(':focus').and(invoice).waitFor();
+  }
+  expect((await owner.get('/api/dian/documents')).body.data).toHaveLength(2);
+});
+
 test('an invoice that the tax authority rejects is a failure with its reason, when it is sent and when it is asked for', async () => {
   billing.connect();
   const owner = await anOwner();

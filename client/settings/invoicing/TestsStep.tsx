@@ -6,6 +6,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Checkbox } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { openUndecidedField } from '../../shell/ui/openUndecidedField.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { CorrectableInvoice } from './documents.ts';
@@ -71,7 +72,14 @@ export function TestsStep() {
         />
         <div className="form-part tray">
           <FormHead title={t('invoicing.tests.payload')} note={t('invoicing.tests.payloadNote')}>
-            <Button onClick={() => openPayload(true)}>{t('invoicing.tests.editPayload')}</Button>
+            <Button
+              // The dialog can create the document, too.
+              onClick={({ currentTarget }) =>
+                openUndecidedField(currentTarget.closest('fieldset')) || openPayload(true)
+              }
+            >
+              {t('invoicing.tests.editPayload')}
+            </Button>
           </FormHead>
         </div>
         <ZipKeyCheck />

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
+import { openUndecidedField } from '../../shell/ui/openUndecidedField.ts';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 
 /** Queries the status of a submission by its ZipKey. Preset to the first one in the list of documents. */
@@ -28,7 +29,13 @@ export function ZipKeyCheck() {
         >
           {t('invoicing.tests.checkZipKey')}
         </Button>
-        <Button isBusy={isBusy} disabled={!isReady} onClick={() => createTestDocument.mutate(test)}>
+        <Button
+          isBusy={isBusy}
+          disabled={!isReady}
+          onClick={({ currentTarget }) =>
+            openUndecidedField(currentTarget.closest('fieldset')) || createTestDocument.mutate(test)
+          }
+        >
           {t('invoicing.tests.create')}
         </Button>
       </div>

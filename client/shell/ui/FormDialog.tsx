@@ -5,6 +5,7 @@ import { Button } from './Button.tsx';
 import type { Tone } from './classes.ts';
 import { Dialog, type Saving } from './Dialog.tsx';
 import { Form } from './Form.tsx';
+import { openUndecidedField } from './openUndecidedField.ts';
 import { Failure, Notice, SkeletonLines } from './Signs.tsx';
 
 interface FormDialogProps {
@@ -67,10 +68,7 @@ export function FormDialog(props: FormDialogProps) {
     // The dialog may be rendered inside the form of another one, which React would submit, too.
     event.stopPropagation();
     if (!canBeStored || isBusy) return;
-    const undecided = fields.current?.querySelector<HTMLElement>('[data-undecided]');
-    if (!undecided) return onSubmit();
-    undecided.focus();
-    undecided.click();
+    if (!openUndecidedField(fields.current)) onSubmit();
   };
   return (
     <Dialog

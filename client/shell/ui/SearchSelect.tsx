@@ -64,7 +64,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
                   aria-controls={`${id}list`}
                   aria-activedescendant={isOpen && active ? id + keyOf(active) : undefined}
                   aria-autocomplete="list"
-                  // `FormDialog` opens an undecided field instead of submitting the form.
+                  // For `openUndecidedField`.
                   data-undecided={select.isUndecided || undefined}
                   autoComplete="off"
                   value={shown}

@@ -83,18 +83,22 @@ function billingErrorOf(status: number, reply: unknown, isConfidential = false) 
   );
 }
 
-/** Messages in a response, for the user. Ignores HTML pages, which come from a proxy before the service. */
-export function messagesIn(reply: unknown): string[] {
+/**
+ * Messages in a response, for the user. Errors may be objects, whose texts the client finds. Ignores HTML pages, which come
+ * from a proxy before the service.
+ */
+export function messagesIn(reply: unknown): unknown[] {
   if (typeof reply === 'string') return reply.includes('<') || !reply.trim() ? [] : [reply.trim()];
   const { message, error, errors, status_message, status_description } = {
     ...documentIn(reply),
     ...asJsonRecord(reply),
   };
   const texts: unknown[] = [message, error, errors, status_message, status_description].flat();
-  return texts.filter(text => typeof text === 'string' && text !== '') as string[];
+  return texts.filter(text => text && (typeof text === 'string' || typeof text === 'object'));
 }
 
-export const messageIn = (reply: unknown): string | undefined => messagesIn(reply)[0];
+/** The first message in a response that is a text. */
+export const messageIn = (reply: unknown) => messagesIn(reply).find(message => typeof message === 'string');
 
 /** Throws if a response with a successful HTTP status contains `success: false`. */
 export function requireSuccess(reply: unknown, isConfidential?: boolean): unknown {

@@ -11,6 +11,7 @@ import { findNextNumber } from './dianDocumentNumbers.ts';
 import {
   lockCompany,
   newDocumentColumns,
+  noteContentsOf,
   requireCorrectableInvoice,
   requireDocument,
   requireNoOtherInvoice,
@@ -54,11 +55,8 @@ async function storeDocument(
   const type = DOCUMENT_TYPES.find(known => known === document_type);
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
   const issuer = await getCompany(companyId);
-  const corrected = isNote(type)
-    ? await requireCorrectableInvoice(issuer, { document_type: type, corrected_document_id })
-    : undefined;
-  // A credit note for the same sale reverses the invoice as it was sent, even if the sale has changed since.
-  const isTakenBack = type === 'CREDIT_NOTE' && draft.sale_id && corrected?.sale_id === draft.sale_id;
+  const note = { ...draft, document_type: type, corrected_document_id };
+  const corrected = isNote(type) ? await requireCorrectableInvoice(issuer, note) : undefined;
   if (auto_sign) await invoicingChannel().requireReady(issuer);
   const document = await db.transaction(async () => {
     const company = await lockCompany(companyId);
@@ -69,7 +67,7 @@ async function storeDocument(
     return DianDocument.create({
       ...newDocumentColumns(company, held_number),
       ...draft,
-      ...(isTakenBack && { payload: corrected.payload }),
+      ...(corrected && { payload: noteContentsOf(note, corrected) }),
       document_type: type,
       corrected_document_id: corrected?.dian_document_id,
       status,

@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { toCents } from '../../../shared/amounts.ts';
+import { formatMoney } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { getCompany } from '../access/companyService.ts';
@@ -12,6 +14,7 @@ import {
   STAGES,
   type StagedInvoice,
 } from './documentStages.ts';
+import { type InvoiceInput, summaryOf } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
@@ -63,7 +66,16 @@ function refusalMessageOf({ invoice: { full_number }, stage }: StagedInvoice) {
 interface Note {
   document_type: string;
   corrected_document_id?: unknown;
+  sale_id?: number | null;
+  payload: InvoiceInput;
 }
+
+/**
+ * Contents of a note. A credit note for the invoiced sale reverses the invoice as it was sent, even if the sale has changed
+ * since.
+ */
+export const noteContentsOf = ({ document_type, sale_id, payload }: Note, invoice: DocumentRecord) =>
+  document_type === 'CREDIT_NOTE' && sale_id && sale_id === invoice.sale_id ? invoice.payload : payload;
 
 /** The invoice that a credit or debit note corrects. Note and invoice must belong to the same environment. */
 export async function requireCorrectableInvoice(company: CompanyRecord, note: Note): Promise<DocumentRecord> {
@@ -73,11 +85,26 @@ export async function requireCorrectableInvoice(company: CompanyRecord, note: No
     throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
   }
   requireSameEnvironment(invoice, company);
-  const left = async () => (await findRemainders([invoice], mayHaveArrived)).get(invoice);
-  if (document_type === 'CREDIT_NOTE' && isNothing(await left())) {
-    throw new HttpError(409, 'Esta factura ya tiene notas crédito por todo su valor.');
+  if (document_type === 'CREDIT_NOTE') {
+    await requireRemainder(invoice, summaryOf({ payload: noteContentsOf(note, invoice) }).total_amount);
   }
   return invoice;
+}
+
+/** Refuses a credit note over more than earlier ones have left of its invoice. */
+async function requireRemainder(invoice: DocumentRecord, amount: number) {
+  const remainder = (await findRemainders([invoice], mayHaveArrived)).get(invoice);
+  if (remainder === undefined) return;
+  if (isNothing(remainder)) {
+    throw new HttpError(409, 'Esta factura ya tiene notas crédito por todo su valor.');
+  }
+  // One cent of difference can result from rounding several notes.
+  if (toCents(amount) <= remainder + 1) return;
+  const left = formatMoney(remainder / 100, 'COP');
+  throw new HttpError(
+    409,
+    `Otras notas crédito solo dejan ${left} de esta factura. Haz la nota por ese valor, sin elegir la venta.`,
+  );
 }
 
 /** Prevents a test document from being sent as a real one, or from changing one. */
