@@ -8,7 +8,6 @@ import { type FieldState, readFieldState, restoreField, typeInto } from './typeI
 const MODIFIERS = ['Shift', 'CapsLock', 'Control', 'Alt', 'AltGraph'];
 /** Barcodes have at least six digits. A shorter number may be an amount from a very quick hand. */
 const MIN_BARCODE_LENGTH = 6;
-
 /** A number with separators, which no code has. */
 const AMOUNT = /^-?\d+[.,][\d.,]*$/;
 
