@@ -344,6 +344,12 @@ test.each(PHONES)('everything can be seen and reached on $phone', async ({ openK
   expect(body.data.totals).toMatchObject({ real_amount: -3000 });
 });
 
+/** Waits until the page has handled its resize and scroll events, which come with the next frame. */
+const renderFrames = (page: Page) =>
+  page.evaluate(
+    () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve(null)))),
+  );
+
 test.each(PHONES)('a long form stays where the user has scrolled to on $phone', async phone => {
   const viewport = { width: 360, height: 740 };
   const person = await anOwner();
@@ -353,10 +359,11 @@ test.each(PHONES)('a long form stays where the user has scrolled to on $phone', 
   const last = page.getByRole('dialog').getByRole('textbox').last();
   await name.fill('Arroz');
   await phone.openKeyboard(page);
-  await expect.poll(() => name.evaluate(isInWindow)).toBe(true);
+  await renderFrames(page);
+  expect(await name.evaluate(isInWindow)).toBe(true);
   await last.scrollIntoViewIfNeeded();
-  await pauseBetweenPresses(page);
+  await renderFrames(page);
   await phone.closeKeyboard(page);
-  await pauseBetweenPresses(page);
+  await renderFrames(page);
   expect(await last.evaluate(isInWindow)).toBe(true);
 });
