@@ -354,7 +354,8 @@ test.each(PHONES)('a long form stays where the user has scrolled to on $phone', 
   const viewport = { width: 360, height: 740 };
   const person = await anOwner();
   const page = await visit('/products', { person, viewport, hasTouch: true, isMobile: true });
-  await press(page, 'Añadir Producto');
+  // An empty list offers the same button once more.
+  await page.getByRole('button', { name: 'Añadir Producto' }).first().click();
   const name = page.getByLabel('Nombre del Producto *');
   const last = page.getByRole('dialog').getByRole('textbox').last();
   await name.fill('Arroz');

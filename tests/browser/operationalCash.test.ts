@@ -166,7 +166,7 @@ test('a payment without an answer is booked once, or stays as it was typed', asy
   await amount.and(page.locator(':focus')).waitFor();
   expect(await amount.inputValue()).toBe('');
   await page.unroute(MOVEMENTS);
-  await page.keyboard.type('450');
+  await page.keyboard.insertText('450');
   await page.keyboard.press('Enter');
   await page.getByRole('row', { name: /- \$\s450$/ }).waitFor();
 });

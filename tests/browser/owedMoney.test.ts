@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { aBar, barTest, openCounter, openScreen, readBooks, reopenSale } from '../support/bar.ts';
 import type { OpenShop } from '../support/shop.ts';
-import { sumAfter } from '../support/waiter.ts';
+import { pauseBetweenPresses, sumAfter } from '../support/waiter.ts';
 
 const lend = async (shop: OpenShop, product: number, client?: number): Promise<number> =>
   (await shop.lend(shop.products[product] ?? 0, 1, client)).sale_id;
@@ -159,6 +159,7 @@ barTest('after a refusal, a payment on account is still what the customer has ha
     .getByText(/^\$\s22\.000$/)
     .waitFor();
   expect(await amount.inputValue()).toBe('20.000');
+  await pauseBetweenPresses(bar.page);
   await bar.press('Confirmar abono');
   await bar.page.getByText('Abono registrado').waitFor();
   expect((await readBooks(shop)).money).toBe(20_000);

@@ -101,6 +101,10 @@ test.each<[place: string, speeds: number[], focus: (page: Page) => Promise<unkno
   await scanEverything(scan, speeds, prepare, read, code => [code, '1']);
 
   await prepare();
+  await scan('A1');
+  expect(await read()).toEqual(['A1', '1']);
+
+  await prepare();
   await scan(CODE, ['Enter'], WIRELESS);
   expect(await read()).toEqual([CODE, '1']);
   await page.getByRole('button', { name: /^Agua/ }).waitFor({ state: 'detached' });

@@ -14,8 +14,8 @@ const AMOUNT = /^-?\d+[.,][\d.,]*$/;
 let keys = NO_KEYS;
 /** Field that had the focus at the first of these keys. */
 let before: FieldState | undefined;
-/** True after characters that were typed on a button. The next space or Enter belongs to them. */
-let hasStrayKeys = false;
+/** Button on which characters were typed. The next space or Enter on it belongs to them. */
+let strayTarget: EventTarget | null = null;
 /** Time of the key that ended a code, until the next character. */
 let endedAt = Number.NEGATIVE_INFINITY;
 let findSearch: (() => HTMLInputElement | undefined) | undefined;
@@ -52,27 +52,27 @@ export function guardCodeKey(event: KeyboardEvent): boolean {
 
 export function forgetKeys() {
   keys = NO_KEYS;
-  hasStrayKeys = false;
+  strayTarget = null;
 }
 
 function readCharacter(event: KeyboardEvent): boolean {
   const { key, repeat, timeStamp } = event;
   const target = event.target as HTMLElement;
   const kind = kindOf(target);
-  const isFirst = !hasStrayKeys && timeStamp - keys.time > MAX_PAUSE_MS;
+  const isFirst = strayTarget !== target && timeStamp - keys.time > MAX_PAUSE_MS;
   if (kind === 'button' && key === ' ' && isFirst) return false;
 
   const wasCode = isCode(kind);
   keys = addKey(repeat ? NO_KEYS : keys, key, timeStamp);
   if (keys.text === key) before = readFieldState(target);
-  hasStrayKeys = false;
+  strayTarget = null;
   endedAt = Number.NEGATIVE_INFINITY;
   if (kind !== 'button' && !isCode(kind)) return false;
   const place = moveCode(kind);
   if (place === 'nowhere' && isCode(kind) && !wasCode) notifyUnusedCode();
-  hasStrayKeys = place === 'nowhere' && kind === 'button' && key !== ' ';
+  if (place === 'nowhere' && kind === 'button' && key !== ' ') strayTarget = target;
   // Some browsers search the page for letters that are typed on a button.
-  if (place === 'field' || hasStrayKeys) return false;
+  if (place === 'field' || strayTarget) return false;
   stopEvent(event);
   return true;
 }
@@ -84,7 +84,7 @@ function readEnd(event: KeyboardEvent): boolean {
   // Many scanners end a code with two keys.
   const isSecondEnd = isEnter && timeStamp - endedAt < MAX_PAUSE_MS;
   keys = addKey(keys, '', timeStamp);
-  const isEnd = isCode(kind, { isComplete: true }) || (isEnter && hasStrayKeys);
+  const isEnd = isCode(kind, { isComplete: true }) || (isEnter && event.target === strayTarget);
   const place = isEnd ? moveCode(kind, { isComplete: true }) : undefined;
   if (isEnd) endedAt = timeStamp;
   if (place === 'nowhere') notifyUnusedCode();
@@ -106,10 +106,13 @@ function kindOf(control: Element): Kind {
   return control.matches('[inputmode=decimal], [inputmode=numeric]') ? 'number' : 'text';
 }
 
-/** True if the keys are those of a scanner. For a complete text, two characters are enough, unless it is a number. */
+/** True if the keys are those of a scanner. For a complete text in a field, two are enough, unless it is a number. */
 function isCode(kind: Kind, { isComplete = false } = {}): boolean {
   if (kind === 'number' && AMOUNT.test(keys.text)) return false;
-  return isScanned(keys, isComplete && kind === 'text' ? 2 : undefined);
+  // A client is selected by typing her name, perhaps quickly. Codes have digits.
+  if (kind === 'list' && !/\d/.test(keys.text)) return false;
+  const canBeShort = kind === 'text' || (kind === 'number' && /[a-z]/i.test(keys.text));
+  return isScanned(keys, isComplete && canBeShort ? 2 : undefined);
 }
 
 /**
