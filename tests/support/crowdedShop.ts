@@ -2,6 +2,7 @@ import { Category } from '../../server/model/catalog/category.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
+import { roundMoney } from '../../shared/amounts.ts';
 import { aColleague, anOwner, type Reply } from './server.ts';
 
 const PRODUCTS: readonly [name: string, price: number, stock: number][] = [
@@ -63,7 +64,7 @@ export async function aCrowdedShop() {
   const products: number[] = [];
   for (const [name, selling_price, quantity] of PRODUCTS) {
     const sku = `LIC-VALLE-2026-${products.length + 1}`;
-    const goods = { name, sku, selling_price, cost_price: selling_price * 0.7, category_id };
+    const goods = { name, sku, selling_price, cost_price: roundMoney(selling_price * 0.7), category_id };
     const { product_id } = requireSuccess(await owner.post('/api/products', goods));
     await Inventory.createMany([
       { product_id, location_id, quantity },

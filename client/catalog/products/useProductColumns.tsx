@@ -26,6 +26,7 @@ export function useProductColumns(): Column<Product>[] {
     {
       title: t('products.costPrice'),
       isAmount: true,
+      isSpare: true,
       cell: ({ cost_price }) => writePrice(cost_price ?? 0),
     },
     {
