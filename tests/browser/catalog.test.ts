@@ -38,7 +38,7 @@ test('a product keeps its category and a unit that was switched off, whoever pas
   await page.locator('h1:focus').waitFor();
 });
 
-test('goods in stock cannot become a service, and others keep their unit when somebody only looks at it', async () => {
+test('a product in stock cannot become a service, and others keep their unit when the type is changed back', async () => {
   const { owner, products } = await aShop({ products: [{ name: 'Vino', stock: 0 }, { name: 'Arroz' }] });
   const path = `/api/products/${products[0]}`;
   const { inventory_unit_id } = (await owner.put(path, { unit: 'l' })).body.data;

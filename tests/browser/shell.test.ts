@@ -210,7 +210,7 @@ test('whoever wants to sell is asked where once there is another counter, and co
   await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
 });
 
-test('whoever goes on while the terminals are being read keeps the form that she has opened', async () => {
+test('a form that was opened while the terminals are being read stays open', async () => {
   const { owner } = await anOpenShop();
   const page = await visit('/clients', { person: owner });
   await page.waitForLoadState('networkidle');

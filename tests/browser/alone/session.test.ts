@@ -216,7 +216,7 @@ test('whose role was replaced signs in again, and then works with the new one', 
   await page.getByRole('link', { name: 'Usuarios' }).waitFor();
 });
 
-test('whoever loses a right in the middle of a form keeps what she has typed until she closes it', async () => {
+test('a form keeps its typed text when its user loses a right, until it is closed', async () => {
   const owner = await anOwner();
   const permissions = ['products.read', 'clients.read', 'clients.create'];
   const { role_id } = (await owner.post('/api/roles', { name: 'helper', permissions })).body.data;

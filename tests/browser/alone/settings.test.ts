@@ -70,7 +70,7 @@ test('an outdated window changes the phone of the company, and leaves the new lo
   });
 });
 
-test('what somebody has typed stays while she looks at other tabs, also after an update of the server', async () => {
+test('typed text stays while the user looks at other tabs, also after an update of the server', async () => {
   const page = await visit(SETTINGS, { person: owner });
   const phone = page.getByLabel('Teléfono', { exact: true }).first();
   await phone.fill('310 555');
