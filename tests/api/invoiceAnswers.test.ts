@@ -90,6 +90,7 @@ test.each([
 
 test.each([
   { answer: { success: true, data: { status: 'PENDING' } }, errors: [] },
+  { answer: { message: 'Documento recibido', data: { status: 'PENDING' } }, errors: [] },
   { answer: { success: true, data: { status: 'REJECTED' } }, errors: [] },
   {
     answer: { success: true, data: { status: 'REJECTED', status_description: 'FAK24' } },

@@ -18,6 +18,7 @@ const PRODUCTION = {
 const client = { name: 'Ana Gómez', identification_number: '52123456' };
 
 interface Listed {
+  dian_document_id: number;
   full_number: string | null;
   status: string;
   needs_attention: boolean;
@@ -147,6 +148,54 @@ test('a credit note over the difference is enough for a sale that is worth less 
   expect(await list()).toMatchObject([{ full_number: 'FE1', credit_note_due: true }, {}]);
 });
 
+test('a changed sale lacks an invoice from its credit note until a new invoice goes out', async () => {
+  const { aSale, invoice, send, list } = await anInvoicingShop();
+  const { id, sale_id, changeTo } = await aSale();
+  await send(id);
+  await changeTo(3);
+  await send(await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id }));
+  const due = { needs_attention: true, credit_note_due: false, new_invoice_due: true };
+  expect(await list()).toMatchObject([{ full_number: 'FE1', ...due }, { needs_attention: false }]);
+  await send(await invoice(sale_id));
+  expect((await list()).filter(({ needs_attention }) => needs_attention)).toEqual([]);
+});
+
+test('a debit note over the difference is enough for a sale that is worth more now', async () => {
+  const { owner, aSale, send, sendAnother, list } = await anInvoicingShop();
+  const { id, path, changeTo } = await aSale();
+  await send(id);
+  await changeTo(3);
+  const noteOver = (document_type: string, unit_price: number) => ({
+    ...{ document_type, corrected_document_id: id },
+    payload: { client, items: [{ name: 'Arroz', quantity: 1, unit_price }] },
+  });
+  await sendAnother(noteOver('DEBIT_NOTE', 2000));
+  expect(await list()).toMatchObject([{ credit_note_due: false }, { credit_note_due: false }]);
+  // Both amounts have to be taken back after a cancellation.
+  await owner.post(`${path}/cancel`);
+  await sendAnother(noteOver('CREDIT_NOTE', 1000));
+  expect((await list())[0]).toMatchObject({ full_number: 'FE1', credit_note_due: true });
+  await sendAnother(noteOver('CREDIT_NOTE', 2000));
+  expect((await list()).filter(({ needs_attention }) => needs_attention)).toEqual([]);
+});
+
+test('a refused credit note needs something until another one is accepted in its place', async () => {
+  const { owner, aSale, send, invoice, list } = await anInvoicingShop();
+  const { id, sale_id, path } = await aSale();
+  await send(id);
+  await owner.post(`${path}/cancel`);
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: id };
+  billing.answers = ({ call }, response) => call.endsWith('/credit-notes') && says(422)(response);
+  const refused = await invoice(sale_id, note);
+  await send(refused);
+  billing.answers = undefined;
+  const attentive = async () =>
+    (await list()).flatMap(each => (each.needs_attention ? each.dian_document_id : []));
+  expect(await attentive()).toEqual([id, refused]);
+  await send(await invoice(sale_id, note));
+  expect(await attentive()).toEqual([]);
+});
+
 test('credit notes never take back more than their invoice', async () => {
   const { owner, aSale, send, sendAnother } = await anInvoicingShop();
   const { id, path, sale_id } = await aSale(3);
@@ -170,11 +219,39 @@ test('credit notes never take back more than their invoice', async () => {
   await sendAnother(returned(2));
 });
 
+test('an invoice is only sent with the total that its sender has seen', async () => {
+  const { owner, aSale, list } = await anInvoicingShop();
+  const { id, changeTo } = await aSale();
+  const sendSeen = (total_amount: number) => owner.post(`/api/dian/documents/${id}/send`, { total_amount });
+  await changeTo(3);
+  expect((await sendSeen(1000)).status).toBe(409);
+  expect(await list()).toMatchObject([{ status: 'READY', total_amount: 3000 }]);
+  expect((await sendSeen(3000)).body.data).toMatchObject({ status: 'ACCEPTED', total_amount: 3000 });
+});
+
 test('after a new resolution with the same prefix, a waiting invoice gets a number of its range', async () => {
-  const { owner, aSale, send } = await anInvoicingShop();
+  const { owner, aSale, send, list } = await anInvoicingShop();
   const { id } = await aSale();
   const resolution = { resolution_number: '18760000002', numbering_from: 5001, numbering_to: 9000 };
   await owner.put('/api/dian/configuration', resolution);
+  // The confirmation before sending names the number of the list.
+  expect(await list()).toMatchObject([{ full_number: null, status: 'READY' }]);
   expect((await send(id)).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'FE5001' });
   expect(billing.askedFor('/invoices')).toMatchObject([{ body: { prefix: 'FE', number: 5001 } }]);
+});
+
+test.each([
+  { customer: 'the final consumer', form: {}, status: 200, to: 'luis@shop.co' },
+  { customer: 'a customer typed for the client before', form: { payload: { client } }, status: 409 },
+])('an unsent invoice for $customer does not go to the previous client of its sale', async given => {
+  const { owner, client_id, products, sell, invoice, send } = await anInvoicingShop();
+  await owner.put(`/api/clients/${client_id}`, { email: 'rosa@shop.co' });
+  const { client_id: other } = (await owner.post('/api/clients', { name: 'Luis', email: 'luis@shop.co' }))
+    .body.data;
+  const { sale_id } = (await sell(products[0] ?? 0, 1, { client_id })).body.data.sale;
+  const id = await invoice(sale_id, given.form);
+  expect((await owner.put(`/api/pos-sales/${sale_id}`, { client_id: other })).status).toBe(200);
+  expect((await send(id)).status).toBe(given.status);
+  const sent = billing.askedFor('/invoices').map(({ body }) => body.email?.to);
+  expect(sent).toEqual(given.to ? [given.to] : []);
 });

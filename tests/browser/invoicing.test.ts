@@ -89,7 +89,8 @@ test('an owner prepares electronic invoicing step by step until the first accept
 
 test('a sale is invoiced by the number on its receipt, and a wrong number is told at its field', async () => {
   const shop = await anOpenShop({ products: [{ price: 3000 }] });
-  const { invoice_number } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
+  const [product_id] = shop.products;
+  const { invoice_number, sale_id } = (await shop.sell(product_id ?? 0, 2)).body.data.sale;
   await setUpInvoicing(shop.owner);
   const page = await openInvoicing(shop.owner);
   await step(page, /Pruebas/).click();
@@ -114,7 +115,15 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   // Another window switches to production: sending now needs a confirmation.
   await shop.owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
   await press(page, 'Enviar a DIAN');
-  await page.getByRole('dialog').getByText('para Consumidor final por $ 6.000').waitFor();
+  const confirmation = page.getByRole('dialog', { name: 'Enviar a DIAN' });
+  await confirmation.getByText('para Consumidor final por $ 6.000').waitFor();
+  // The sale changes before the press, so that its new total has to be confirmed.
+  const saleItems = [{ product_id, quantity: 1, unit_price: 3000 }];
+  await shop.owner.put(`/api/pos-sales/${sale_id}`, { saleItems, discount: 0, tax: 0 });
+  await confirmation.getByRole('button', { name: 'Enviar a DIAN' }).click();
+  await page.getByText('El total de la venta cambió.').first().waitFor();
+  await press(page, 'Enviar a DIAN');
+  await confirmation.getByText('para Consumidor final por $ 3.000').waitFor();
 });
 
 test('a sale is never invoiced to the customer of the document before, and says where it is sent', async () => {

@@ -9,11 +9,16 @@ import {
 test.each([
   [{ validation_errors: ['Falta el NIT', 'Falta el NIT', ''] }, ['Falta el NIT']],
   [{ validation_errors: [], dian_response: 'Rechazado' }, []],
-  [{ dian_response: { errors: [{ message: 'Regla FAJ43b' }], status_code: 99 } }, ['Regla FAJ43b']],
   [
-    { dian_response: { status_code: 99, detail: {}, is_valid: false } },
+    { status: 'REJECTED', dian_response: { errors: [{ message: 'Regla FAJ43b' }], status_code: 99 } },
+    ['Regla FAJ43b'],
+  ],
+  [
+    { status: 'ERROR', dian_response: { success: true, status_code: 99, detail: {}, is_valid: false } },
     ['status_code: 99', 'is_valid: false'],
   ],
+  [{ status: 'PENDING', dian_response: { success: true, data: { status: 'PENDING' } } }, []],
+  [{ status: 'PENDING', dian_response: { message: 'Documento recibido' } }, []],
   [{ validation_errors: [1, 2, 3, 4, 5, 6, 7] }, ['1', '2', '3', '4', '5']],
 ])('of %j a person reads %j', (answer, texts) => {
   expect(visibleDocumentErrors(answer as unknown as DianDocument)).toEqual(texts);

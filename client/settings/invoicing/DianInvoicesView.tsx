@@ -3,7 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { DocumentsTable } from './DocumentsTable.tsx';
-import { hasFailed, isRealInvoice } from './documents.ts';
+import { dueTextOf, hasFailed, isRealInvoice } from './documents.ts';
 import { InvoiceEmailSettingsCard } from './InvoiceEmailSettingsCard.tsx';
 import { IssuerFields } from './IssuerFields.tsx';
 import { SetupSection } from './SetupSection.tsx';
@@ -74,7 +74,7 @@ function InvoicingSums({ invoices }: { invoices: number | undefined }) {
       </div>
       <div>
         <dt className="note">{t('invoicing.invoices.failed')}</dt>
-        <dd>{documents.data?.filter(each => hasFailed(each) || each.credit_note_due).length}</dd>
+        <dd>{documents.data?.filter(each => hasFailed(each) || dueTextOf(each)).length}</dd>
       </div>
     </dl>
   );

@@ -21,8 +21,8 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const { stored, documents, isReady, actingOn, runDocumentAction, checkZipKeyStatus } =
     useInvoicingContext();
   const [isAsking, ask] = useState(false);
-  const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at } = document;
-  const send = () => runDocumentAction.mutate({ id, action: 'send' });
+  const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at, total_amount } = document;
+  const send = () => runDocumentAction.mutate({ id, action: 'send', seen: { total_amount } });
   // Reads the stored environment first, because it may have been switched to production in another window. Without it,
   // nothing is sent.
   const sending = useMutation({

@@ -8,8 +8,8 @@ import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { formatDeviceTime } from '../../shell/values/times.ts';
 import { DocumentActions } from './DocumentActions.tsx';
 import {
-  creditNoteTextOf,
   type DianDocument,
+  dueTextOf,
   hasFailed,
   isAccepted,
   isUnsent,
@@ -30,8 +30,9 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const money = useMoney();
   const mayAct = useRights('settings.additionalSettings').update;
   const troublesOf = (document: DianDocument) => {
+    const due = dueTextOf(document);
     const troubles = [
-      ...(document.credit_note_due ? [t(creditNoteTextOf(document))] : []),
+      ...(due ? [t(due)] : []),
       ...(isUnsent(document) ? [t(`invoicing.${kind}.unsent`)] : []),
       ...visibleDocumentErrors(document),
     ];

@@ -11,6 +11,8 @@ export type DianDocument = Row<typeof Model> & {
   needs_attention: boolean;
   /** True if the sale was changed or cancelled and no credit note has reversed the invoice yet. */
   credit_note_due: boolean;
+  /** True if a credit note has reversed the invoice of a changed sale, which has no new invoice yet. */
+  new_invoice_due: boolean;
 };
 
 /** Invoice that a credit or debit note can correct. */
@@ -30,9 +32,12 @@ export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || 
 
 export const isUnsent = ({ needs_attention, sent_at }: DianDocument) => needs_attention && !sent_at;
 
-/** Name of the text about a due credit note, by what has happened to the sale. */
-export const creditNoteTextOf = ({ sale }: DianDocument) =>
-  `invoicing.documents.creditNoteDue.${sale?.status === 'CANCELLED' ? 'cancelled' : 'changed'}` as const;
+/** Name of the text about what an invoice needs since its sale was changed or cancelled. */
+export function dueTextOf({ sale, credit_note_due, new_invoice_due }: DianDocument) {
+  if (new_invoice_due) return 'invoicing.documents.due.newInvoice';
+  if (!credit_note_due) return undefined;
+  return `invoicing.documents.due.${sale?.status === 'CANCELLED' ? 'creditNote' : 'both'}` as const;
+}
 
 /** Excludes test invoices, which have the tax authority's test prefix even in production. */
 export const isRealInvoice = ({ document_type, environment, full_number }: DianDocument) =>
@@ -57,14 +62,16 @@ function collectDianErrors(value: unknown): string[] {
   const told = ERROR_MEMBERS.flatMap(name => collectDianErrors(Object(value)[name]));
   if (told.length > 0) return told;
   return Object.entries(value)
-    .filter(([, plain]) => plain !== null && typeof plain !== 'object')
+    .filter(([name, plain]) => name !== 'success' && plain !== null && typeof plain !== 'object')
     .map(([name, plain]) => `${name}: ${plain}`);
 }
 
 const MAX_ERRORS = 5;
 
-/** Distinct error messages for the user. */
-export function visibleDocumentErrors({ validation_errors, dian_response }: DianDocument): string[] {
-  const texts = collectDianErrors(validation_errors || dian_response).filter(text => text.trim());
+/** Distinct error messages for the user. Earlier versions stored those of a failed document only in its response. */
+export function visibleDocumentErrors(document: DianDocument): string[] {
+  const { validation_errors, dian_response } = document;
+  const errors = validation_errors || (hasFailed(document) && dian_response);
+  const texts = collectDianErrors(errors).filter(text => text.trim());
   return [...new Set(texts)].slice(0, MAX_ERRORS);
 }

@@ -42,8 +42,9 @@ export const electronicInvoicingApi = {
   /** Creates a document from a sale, given by its ID or receipt number, or only from the payload. */
   createDocument: (body: NewDocument, sale: string) =>
     post<DianDocument>(sale ? `${DOCUMENTS}/from-sale/${encodeURIComponent(sale)}` : DOCUMENTS, body),
-  runDocumentAction: (id: number, action: DocumentAction) =>
-    post<DianDocument>(`${DOCUMENTS}/${id}/${action}`),
+  /** `seen` contains the displayed total of a document to send, which the server compares with the current one. */
+  runDocumentAction: (id: number, action: DocumentAction, seen?: Pick<DianDocument, 'total_amount'>) =>
+    post<DianDocument>(`${DOCUMENTS}/${id}/${action}`, seen),
   validateZipKey: (zip_key: string, document_id?: number) =>
     post<ZipKeyStatusResult>('/dian/zipkey/status', { zip_key, document_id }),
 };

@@ -3,10 +3,9 @@ import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
-import { mergeChanges } from '../../shell/records/mergeChanges.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DIAN_NOTIFICATIONS, hasStoredCertificate } from './configuration.ts';
-import { creditNoteTextOf, type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
+import { type DianDocument, dueTextOf, hasFailed, visibleDocumentErrors } from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import type { useInvoicingForm } from './useInvoicingForm.ts';
 
@@ -49,6 +48,7 @@ const isAboutSale = (error: Error | null) =>
 interface DocumentActionRequest {
   id: number;
   action: DocumentAction;
+  seen?: Pick<DianDocument, 'total_amount'>;
 }
 
 /** Queries and actions for the company's electronic documents. */
@@ -88,15 +88,14 @@ export function useInvoicingDocuments({
       ...(isNote(test.type) && { corrected_document_id: Number(test.correctedId) }),
     };
     await electronicInvoicingApi.createDocument(body, test.sale.trim());
-    // Keeps what was typed while the request was pending.
-    setTest(current => mergeChanges(nextTest(test), current, test));
+    setTest(nextTest(test));
     return t('invoicing.tests.created');
   }, DIAN_NOTIFICATIONS);
 
-  const runDocumentAction = useNotifyingMutation(async ({ id, action }: DocumentActionRequest) => {
-    const { data } = await electronicInvoicingApi.runDocumentAction(id, action);
+  const runDocumentAction = useNotifyingMutation(async ({ id, action, seen }: DocumentActionRequest) => {
+    const { data } = await electronicInvoicingApi.runDocumentAction(id, action, seen);
     requireNotRefused(data);
-    return t(data.credit_note_due ? creditNoteTextOf(data) : 'invoicing.documents.done');
+    return t(dueTextOf(data) ?? 'invoicing.documents.done');
   }, DIAN_NOTIFICATIONS);
 
   const checkZipKeyStatus = useNotifyingMutation(async ({ zipKey, id }: { zipKey: string; id?: number }) => {

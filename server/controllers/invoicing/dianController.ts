@@ -70,7 +70,10 @@ export const DianController = {
     CREATED,
   ),
   signDocument: dataHandler((companyId, { params }) => signDocument(companyId, params.id), SAVED),
-  sendDocument: dataHandler((companyId, { params }) => sendDocument(companyId, params.id), SAVED),
+  sendDocument: dataHandler(
+    (companyId, { params, body }) => sendDocument(companyId, params.id, body?.total_amount),
+    SAVED,
+  ),
   refreshStatus: dataHandler((companyId, { params }) => refreshStatus(companyId, params.id), READ),
   validateZipKey: dataHandler(
     (companyId, { body }) => validateZipKey(companyId, body?.zip_key, body?.document_id),

@@ -14,7 +14,7 @@ export const DianDocument = defineModel('DianDocument', {
     corrected_document_id: integer().nullable().references('DianDocument'),
     /**
      * True for an invoice that no longer matches its sale, because the sale was changed or cancelled. Once the invoice is
-     * accepted, a credit note is due.
+     * accepted, a credit note is due, and after it a new invoice for a changed sale.
      */
     needs_credit_note: boolean().default(false).hidden(),
     environment: oneOf('HABILITATION', 'PRODUCTION'),

@@ -36,10 +36,22 @@ export async function findLastUsedNumber(company: CompanyRecord): Promise<number
  * Returns the rule for numbers of new documents: within the range of the resolution, and above those used outside this
  * system.
  */
-export async function findNumberRule(company: CompanyRecord) {
+async function findNumberRule(company: CompanyRecord) {
   const { numbering_from: first, numbering_to: last, numbering_prefix } = company;
   const { [numbering_prefix ?? '']: before } = await findExternalLastNumbers(company);
   return (number: number) => number >= (first ?? 0) && number <= (last ?? number) && number > (before ?? 0);
+}
+
+/**
+ * Returns a function that tells whether a document can be sent with its number. Otherwise it gets a new one, because it
+ * has lost its own, or the company's present resolution does not contain it.
+ */
+export async function findNumberCheck(company: CompanyRecord) {
+  const { prefix } = seriesOf(company);
+  const isAllowed = await findNumberRule(company);
+  // A number in the payload was assigned by the client, which knows the invoice by it.
+  return ({ held_number, payload, ...document }: ListedDocument) =>
+    held_number !== null && document.prefix === prefix && Boolean(payload.number || isAllowed(held_number));
 }
 
 /**

@@ -1,9 +1,10 @@
+import { toCents } from '../../../shared/amounts.ts';
 import { DOCUMENT_TYPES, isNote } from '../../../shared/documentTypes.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
-import { asJsonRecord, type JsonRecord } from '../../utils/input.ts';
+import { asJsonRecord, type JsonRecord, readNumber } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSaleId, getSaleById } from '../sales/saleReading.ts';
 import { findCustomerEmail } from './composeInvoiceEmail.ts';
@@ -18,9 +19,9 @@ import {
 } from './documentChecks.ts';
 import { findDocumentForClient } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
-import { invoiceFromForm, invoiceFromSale } from './invoiceFromForm.ts';
+import { invoiceFromForm, invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
-import { invoicingChannel } from './invoicingChannel.ts';
+import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { refuseSampleInvoice } from './refuseSampleInvoice.ts';
 import { refreshDocument, sendOnce } from './submission.ts';
 
@@ -87,14 +88,17 @@ export async function signDocument(companyId: number, id: unknown) {
   return findDocumentForClient(document);
 }
 
-export async function sendDocument(companyId: number, id: unknown) {
+/** `seenTotal` is the total that the user has seen. Requests of older clients lack it. */
+export async function sendDocument(companyId: number, id: unknown, seenTotal?: unknown) {
   const document = await requireDocument(companyId, id);
   if (!mayHaveArrived(document)) refuseSampleInvoice(await getCompany(companyId), document);
-  return findDocumentForClient(await sendOnce(document, () => refreshFromSale(companyId, id)));
+  return findDocumentForClient(
+    await sendOnce(document, () => refreshFromSale(companyId, id, readNumber(seenTotal))),
+  );
 }
 
 /** Updates an unsent document with its sale, which may have been changed or cancelled since. */
-async function refreshFromSale(companyId: number, id: unknown) {
+async function refreshFromSale(companyId: number, id: unknown, seenTotal: number | undefined) {
   const document = await requireDocument(companyId, id);
   // A credit note keeps the contents of the invoice that it reverses.
   if (!document.sale_id || document.document_type === 'CREDIT_NOTE') return document;
@@ -102,11 +106,27 @@ async function refreshFromSale(companyId: number, id: unknown) {
   await PosSale.findByKey(document.sale_id, { lock: true });
   const sale = await requireInvoiceableSale(document.sale_id, companyId, document.document_type);
   if (mayHaveArrived(document)) return document;
-  const { customer: _, ...current } = invoiceFromSale(sale, {});
-  const customer = { ...asJsonRecord(document.payload.customer), email: await findCustomerEmail(document) };
+  if (seenTotal !== undefined && toCents(seenTotal) !== toCents(sale.total_amount)) {
+    throw new HttpError(409, 'El total de la venta cambió. Revísalo y envía el documento de nuevo.');
+  }
+  const current = invoiceFromSale(sale, {});
+  const customer = await findCurrentCustomer(document, current);
   await document.save({ payload: { ...document.payload, ...current, customer } });
   return document;
 }
+
+/** Customer of an unsent document. Refuses data that was typed when its sale had another client. */
+async function findCurrentCustomer(document: DocumentRecord, current: InvoiceInput) {
+  const customer = asJsonRecord(document.payload.customer);
+  // Documents of earlier versions do not contain the client.
+  const { client_id = current.client_id } = document.payload;
+  if (client_id === current.client_id) return { ...customer, email: await findCustomerEmail(document) };
+  if (isFinalConsumer(customer)) return current.customer;
+  throw new HttpError(409, CLIENT_CHANGED);
+}
+
+const CLIENT_CHANGED =
+  'El cliente de la venta cambió. Crea el documento de nuevo en Ajustes avanzados, Pruebas.';
 
 export async function refreshStatus(companyId: number, id: unknown) {
   return findDocumentForClient(await refreshDocument(await requireDocument(companyId, id)));

@@ -3,11 +3,12 @@ import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { isOfCancelledSaleSql } from './dianDocumentNumbers.ts';
-import { mayHaveArrived, stageOf, UNCLEAR_STATUSES } from './documentStages.ts';
+import { findNumberCheck, isOfCancelledSaleSql } from './dianDocumentNumbers.ts';
+import { findStages, mayHaveArrived, type StagedInvoice, UNCLEAR_STATUSES } from './documentStages.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
-import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
+import { type DocumentRecord, invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
+import type { CompanyRecord } from './remoteCompany.ts';
 
 const MAX_DOCUMENTS = 100;
 
@@ -21,7 +22,10 @@ export async function findDocumentForClient({ company_id, dian_document_id }: Do
   return served;
 }
 
-/** Invoices that a note can correct: the accepted ones of the current environment. Those that need a credit note are first. */
+/**
+ * Invoices that a note can correct: the accepted ones of the current environment. Those that no longer match their sale
+ * are first.
+ */
 export async function listCorrectableInvoices(company_id: number) {
   const { dian_environment: environment } = await getCompany(company_id);
   const { isPractice: is_practice } = invoicingChannel();
@@ -32,21 +36,51 @@ export async function listCorrectableInvoices(company_id: number) {
   });
 }
 
-async function findDocumentsForClient(
-  where: { company_id: number; dian_document_id?: number },
-  limit: number,
-) {
-  const urgencies = new Map(await findInOrder(where, limit));
-  const documents = await findWithSales([...urgencies.keys()]);
-  return documents.map(document =>
-    columnsForClient(document, urgencies.get(document.dian_document_id) !== 0),
-  );
+interface Selection {
+  company_id: number;
+  dian_document_id?: number;
 }
+
+async function findDocumentsForClient(selection: Selection, limit: number) {
+  const company = await getCompany(selection.company_id);
+  const urgencies = new Map(await findInOrder(selection, company, limit));
+  const documents = await findWithSales([...urgencies.keys()]);
+  const hasValidNumber = await findNumberCheck(company);
+  const outdated = await findStages(documents.filter(({ needs_credit_note }) => needs_credit_note));
+  const stages = new Map<ListedDocument, StagedInvoice['stage']>(
+    outdated.map(({ invoice, stage }) => [invoice, stage]),
+  );
+  return documents.map(document => ({
+    ...columnsForClient(document),
+    // Gets its number when it is sent.
+    ...(!mayHaveArrived(document) && !hasValidNumber(document) && { full_number: null }),
+    ...needsOf(urgencies.get(document.dian_document_id) !== 0, stages.get(document)),
+  }));
+}
+
+/** What a document needs, from its urgency and, for an invoice that no longer matches its sale, its stage. */
+const needsOf = (needs_attention: boolean, stage: StagedInvoice['stage'] | undefined) => ({
+  needs_attention,
+  credit_note_due: needs_attention && stage === 'accepted',
+  new_invoice_due: needs_attention && stage === 'credited',
+});
+
+/**
+ * SQL condition for refused notes in whose place a later one was accepted. Selects the note by its key, because the outer
+ * query may only read columns of its index.
+ */
+const isReplacedNoteSql = `(document_type <> 'INVOICE' AND EXISTS (
+  SELECT 1 FROM dian_documents AS refused
+  JOIN dian_documents AS later ON later.corrected_document_id = refused.corrected_document_id
+  WHERE refused.dian_document_id = dian_documents.dian_document_id AND refused.status = 'REJECTED'
+    AND later.dian_document_id > refused.dian_document_id
+    AND later.document_type = refused.document_type AND later.status = 'ACCEPTED'))`;
 
 /**
  * SQL value that sorts the list: above 0 if a document needs something. Missing credit notes come before everything else,
  * because the shop pays tax on cancelled sales. Documents that wait for an answer or an e-mail come last, because there
- * may be hundreds. Documents that were only tests, or whose sale was cancelled before they were sent, need nothing.
+ * may be hundreds. Documents that were only tests, whose sale was cancelled before they were sent, or that were replaced,
+ * need nothing.
  */
 const urgencySql = `CASE
   WHEN environment <> :environment THEN 0
@@ -54,16 +88,16 @@ const urgencySql = `CASE
     WHEN needs_credit_note = 1 THEN 3
     WHEN email_status IN ('WAITING', 'SENDING') AND environment <> 'HABILITATION' THEN 1
     ELSE 0 END
-  WHEN is_submitted = 0 AND ${isOfCancelledSaleSql} THEN 0
+  WHEN is_submitted = 0 AND (${isOfCancelledSaleSql} OR ${isReplacedNoteSql}) THEN 0
   WHEN status IN ('DRAFT', :unclear) THEN 2
   ELSE 1 END`;
 
 /** Keys of documents, each with its urgency. Reads only an index, because the rows contain whole invoices. */
 async function findInOrder(
-  { company_id, dian_document_id }: { company_id: number; dian_document_id?: number },
+  { company_id, dian_document_id }: Selection,
+  { dian_environment: environment }: CompanyRecord,
   limit: number,
 ) {
-  const { dian_environment: environment } = await getCompany(company_id);
   return (await db.selectArrays(
     `SELECT dian_document_id, ${urgencySql} AS urgency FROM dian_documents
      WHERE company_id = :company_id AND is_practice = :is_practice
@@ -85,19 +119,15 @@ const findWithSales = (keys: number[]) =>
 
 type Listed = Awaited<ReturnType<typeof findWithSales>>[number];
 
-const columnsForClient = (document: Listed, needs_attention: boolean) => ({
+const columnsForClient = (document: Listed) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
-  // A released number may belong to another document by now.
-  ...(!document.held_number && { full_number: null }),
   email_status: emailStatusOf(document),
   ...summaryOf(document),
   ...(document.sale && showsSaleTotal(document) && { total_amount: document.sale.total_amount }),
-  needs_attention,
-  credit_note_due: needs_attention && document.needs_credit_note && stageOf(document) === 'accepted',
 });
 
-/** An unsent invoice shows the current total of its sale. */
+/** An unsent document shows the current total of its sale, unless it reverses an invoice. */
 const showsSaleTotal = (document: Listed) =>
-  document.document_type === 'INVOICE' && !mayHaveArrived(document);
+  document.document_type !== 'CREDIT_NOTE' && !mayHaveArrived(document);

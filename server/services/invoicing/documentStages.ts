@@ -66,25 +66,31 @@ export type StagedInvoice = Awaited<ReturnType<typeof findStages>>[number];
 export const isNothing = (remainder: number | undefined) => remainder !== undefined && remainder <= 1;
 
 /**
- * What credit notes leave of their invoices, in cents. A partly credited invoice stays valid. Notes only count in the
- * environment of their invoice, so a test reverses no real invoice.
+ * What notes leave of their invoices, in cents: credit notes take from them, accepted debit notes add to them. A partly
+ * credited invoice stays valid. Notes only count in the environment of their invoice, so a test reverses no real invoice.
  */
-export async function findRemainders(invoices: ListedDocument[], counts: (note: SendingState) => boolean) {
+export async function findRemainders(
+  invoices: ListedDocument[],
+  countsCredit: (note: SendingState) => boolean,
+) {
   if (invoices.length === 0) return new Map<ListedDocument, number>();
   const keys = invoices.map(({ dian_document_id }) => dian_document_id);
   const notes = await DianDocument.findAll({
-    where: { corrected_document_id: keys, document_type: 'CREDIT_NOTE' },
+    where: { corrected_document_id: keys },
     without: ['files'],
   });
+  const isCredit = ({ document_type }: ListedDocument) => document_type === 'CREDIT_NOTE';
   const notesOn = Map.groupBy(
-    notes.filter(counts),
+    notes.filter(note => (isCredit(note) ? countsCredit(note) : stageOf(note) === 'accepted')),
     note => `${note.corrected_document_id} ${note.environment}`,
   );
+  const changeBy = (note: ListedDocument) =>
+    toCents(summaryOf(note).total_amount) * (isCredit(note) ? -1 : 1);
   return new Map(
     invoices.flatMap(invoice => {
       const own = notesOn.get(`${invoice.dian_document_id} ${invoice.environment}`);
-      const credited = own?.reduce((sum, note) => sum + summaryOf(note).total_amount, 0) ?? 0;
-      return own ? [[invoice, toCents(summaryOf(invoice).total_amount) - toCents(credited)]] : [];
+      const total = toCents(summaryOf(invoice).total_amount);
+      return own ? [[invoice, own.reduce((left, note) => left + changeBy(note), total)]] : [];
     }),
   );
 }

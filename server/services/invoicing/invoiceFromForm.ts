@@ -10,6 +10,9 @@ const FINAL_CONSUMER = {
   document_type: '13',
 };
 
+export const isFinalConsumer = ({ identification_number }: JsonRecord) =>
+  identification_number === FINAL_CONSUMER.identification_number;
+
 /** Invoice from a form. Converts the amounts of tax and discount into tax rates and line discounts. */
 export function invoiceFromForm(form: JsonRecord): InvoiceInput {
   const client = asJsonRecord(form.client);
@@ -40,6 +43,7 @@ export function invoiceFromSale(sale: ServedSale, form: JsonRecord): InvoiceInpu
   });
   return {
     ...invoice,
+    client_id: sale.client_id,
     /** `email_of_client` names the client of the shop whose address this is, which may be corrected later. */
     customer: { ...(customer as object), ...(!typed.email && { email_of_client: client_id }) },
     payment_form: paymentFormOf(sale),
@@ -113,10 +117,7 @@ const customerOf = (client: JsonRecord) =>
   omitEmpty({
     ...pick(client, ['name', 'identification_number', 'email', 'phone', 'address']),
     type_document_identification_id:
-      client.document_type ??
-      (client.identification_number === FINAL_CONSUMER.identification_number
-        ? FINAL_CONSUMER.document_type
-        : undefined),
+      client.document_type ?? (isFinalConsumer(client) ? FINAL_CONSUMER.document_type : undefined),
     type_organization_id: client.organization_type,
     type_regime_id: client.tax_regime,
     city_id: client.municipality_code,

@@ -1,9 +1,12 @@
 import { toCents } from '../../../shared/amounts.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
 import { getCompany } from '../access/companyService.ts';
+import { getSaleById } from '../sales/saleReading.ts';
 import { findInvoicesOf } from './documentChecks.ts';
 import { STAGES, type StagedInvoice } from './documentStages.ts';
 import { invoiceFromSale } from './invoiceFromForm.ts';
 import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
+import type { DocumentRecord } from './invoicingChannel.ts';
 
 /** Number of an invoice that no longer matches its sale. */
 export interface InvoiceMismatch {
@@ -19,16 +22,26 @@ export const withInvoiceMismatch = async (sale: ServedSale): Promise<ServedSale 
   ...(await updateMismatch(sale)),
 });
 
+/** Compares a sale with its invoices again. Call it when an invoice is sent, and after a note was accepted. */
+export async function updateInvoicesOfSale({
+  sale_id,
+  company_id,
+}: Pick<DocumentRecord, 'sale_id' | 'company_id'>) {
+  // The lock makes a simultaneous change of the sale finish first, or see the sent document.
+  const sale = await PosSale.findByKey(sale_id, { lock: true });
+  if (sale) await updateMismatch(await getSaleById(sale.sale_id, company_id));
+}
+
 /**
- * Compares a sale with its invoice, and stores whether this needs a credit note. Call it after a change of the sale, and
- * after a credit note was accepted.
+ * Compares a sale with its invoices. Stores whether one of them needs a credit note or, after that, the sale a new
+ * invoice.
  */
 export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch> {
   try {
     const invoices = await findInvoicesOf(await getCompany(sale.company_id), sale.sale_id);
-    const outdated = invoices.find(each => isOutdated(each, sale));
+    const outdated = currentInvoicesOf(invoices).find(each => isOutdated(each, sale));
     for (const each of invoices) await each.invoice.save({ needs_credit_note: each === outdated });
-    if (!outdated) return {};
+    if (!outdated || outdated.stage === 'credited') return {};
     const { full_number } = outdated.invoice;
     return outdated.stage === 'accepted'
       ? { invoice_to_credit: full_number }
@@ -40,11 +53,16 @@ export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch>
   }
 }
 
+/** The sent invoices of a sale that are not reversed, or else the last one that was. */
+function currentInvoicesOf(invoices: StagedInvoice[]): StagedInvoice[] {
+  const byRule = Map.groupBy(invoices, ({ stage }) => STAGES[stage].onNewInvoice);
+  return byRule.get('refuse') ?? byRule.get('allow')?.slice(0, 1) ?? [];
+}
+
 /** True if a sent invoice differs from its sale, because this was changed or cancelled later. */
 function isOutdated({ invoice, stage, remainder }: StagedInvoice, sale: ServedSale): boolean {
-  if (STAGES[stage].onNewInvoice !== 'refuse') return false;
-  if (sale.status === 'CANCELLED') return true;
-  // The goods in a credit note are typed by the user, so only its amount can be compared, to the peso.
+  if (sale.status === 'CANCELLED') return stage !== 'credited';
+  // The goods in a note are typed by the user, so only its amount can be compared, to the peso.
   const isCorrected = remainder !== undefined && Math.abs(remainder - toCents(sale.total_amount)) < 100;
   return !isCorrected && !isInvoiceOf(invoice.payload, sale);
 }

@@ -2,8 +2,6 @@ import { randomUUID } from 'node:crypto';
 import { db } from '../../lib/database.ts';
 import type { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { PosSale } from '../../model/sales/posSale.ts';
-import { getSaleById } from '../sales/saleReading.ts';
 import {
   DianBillingError,
   documentIn,
@@ -14,7 +12,7 @@ import {
 } from './billingClient.ts';
 import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAcceptedInvoice } from './invoiceMailService.ts';
-import { updateMismatch } from './invoiceMismatch.ts';
+import { updateInvoicesOfSale } from './invoiceMismatch.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { textOf } from './taxValues.ts';
 
@@ -46,8 +44,8 @@ function errorsIn(reply: unknown) {
   const state = statusIn(reply);
   const told = validation_errors ?? errors;
   if (!state) return told ?? [explanationIn(reply)];
-  // Messages about an accepted document are no errors.
-  return told ?? (state === 'ACCEPTED' ? [] : messagesIn(reply));
+  // Messages about other documents, such as "Documento recibido", are no errors.
+  return told ?? (['REJECTED', 'ERROR'].includes(state) ? messagesIn(reply) : []);
 }
 
 const readShortText = (value: unknown) =>
@@ -103,10 +101,8 @@ function saveChanges(given: DocumentRecord, outcomeOf: (current: DocumentRecord)
   });
 }
 
-/** After a credit note was accepted, its invoice may need no other one. */
-async function updateCorrectedInvoice({ corrected_document_id, company_id }: DocumentRecord) {
-  const { sale_id } = (await DianDocument.findByKey(corrected_document_id, { columns: ['sale_id'] })) ?? {};
-  // The lock makes a simultaneous change of the sale finish first, or see the accepted note.
-  const sale = await PosSale.findByKey(sale_id, { lock: true });
-  if (sale) await updateMismatch(await getSaleById(sale.sale_id, company_id));
+/** After a note was accepted, its invoice may need no other one. */
+async function updateCorrectedInvoice({ corrected_document_id }: DocumentRecord) {
+  const invoice = await DianDocument.findByKey(corrected_document_id, { columns: ['sale_id', 'company_id'] });
+  if (invoice) await updateInvoicesOfSale(invoice);
 }

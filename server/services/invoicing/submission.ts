@@ -6,7 +6,7 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
 import { DianBillingError } from './billingClient.ts';
-import { findNextNumber, findNumberRule, seriesOf } from './dianDocumentNumbers.ts';
+import { findNextNumber, findNumberCheck, seriesOf } from './dianDocumentNumbers.ts';
 import {
   lockCompany,
   requireCorrectableInvoice,
@@ -16,6 +16,7 @@ import {
 } from './documentChecks.ts';
 import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
 import { findInitialEmailStatus, mailAcceptedInvoice } from './invoiceMailService.ts';
+import { updateInvoicesOfSale } from './invoiceMismatch.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 import { storeFailure, storeReply } from './sendingOutcome.ts';
@@ -69,6 +70,8 @@ function markAsSending(
       dian_response: null,
       files: null,
     });
+    // The invoice may replace a reversed one, which needs nothing from now on.
+    if (document.document_type === 'INVOICE') await updateInvoicesOfSale(document);
     return document;
   });
 }
@@ -83,7 +86,6 @@ async function newTryColumns(document: DocumentRecord, company: CompanyRecord) {
     email_status: await findInitialEmailStatus(document),
     environment: company.dian_environment,
     is_repeated: false,
-    needs_credit_note: false,
     sent_at: formatBusinessDateTime(),
     ...NO_REMOTE_KEYS,
   };
@@ -92,14 +94,10 @@ async function newTryColumns(document: DocumentRecord, company: CompanyRecord) {
 /** Clears the billing service's identifiers of a refused attempt. */
 const NO_REMOTE_KEYS = { uuid: null, dian_track_id: null, zip_file_name: null };
 
-/** Assigns a new number if the document has lost its own, or the company's present resolution does not contain it. */
 async function renewNumberIfNeeded(document: DocumentRecord, company: CompanyRecord) {
-  const { held_number: own, full_number, payload } = document;
-  if (full_number === null) return {};
+  const hasValidNumber = await findNumberCheck(company);
+  if (document.full_number === null || hasValidNumber(document)) return {};
   const { prefix } = seriesOf(company);
-  const isAllowed = await findNumberRule(company);
-  // A number in the payload was assigned by the client, which knows the invoice by it.
-  if (own && document.prefix === prefix && (payload.number || isAllowed(own))) return {};
   const held_number = await findNextNumber(company, document);
   return { prefix, held_number, full_number: prefix + held_number };
 }

@@ -177,9 +177,10 @@ export const invoicing: typeof es.invoicing = {
     sending: '{{document}} for {{client}}, {{total}}.',
     sendingNote: 'Once it is sent, only a note can correct it.',
     refused: 'The DIAN did not accept the document.',
-    creditNoteDue: {
-      cancelled: 'Sale cancelled: the credit note is missing',
-      changed: 'Sale changed: the credit note and a new invoice are missing',
+    due: {
+      creditNote: 'Sale cancelled: the credit note is missing',
+      both: 'Sale changed: the credit note and a new invoice are missing',
+      newInvoice: 'Sale changed: the new invoice is missing',
     },
     refreshStatus: 'Ask for status',
     done: 'Done',

@@ -121,6 +121,10 @@ export const refusals: typeof es.refusals = {
   'En producción no se factura el ejemplo. Elige una venta o escribe los datos de la factura.':
     'In production the sample is not invoiced. Choose a sale or enter the data of the invoice.',
   'La venta está anulada.': 'The sale was cancelled.',
+  'El total de la venta cambió. Revísalo y envía el documento de nuevo.':
+    'The total of the sale has changed. Check it and send the document again.',
+  'El cliente de la venta cambió. Crea el documento de nuevo en Ajustes avanzados, Pruebas.':
+    'The client of the sale has changed. Create the document again in the advanced settings, under Tests.',
   'Esta venta ya tiene la factura {{number}}. Envíala de nuevo. Si la rechazan y el servicio de facturación no la tiene, anula la venta y hazla otra vez.':
     'This sale already has the invoice {{number}}. Send it again. If it is refused and the billing service does not have it, cancel the sale and make it anew.',
   'Esta venta ya tiene la factura {{number}}.': 'This sale already has the invoice {{number}}.',

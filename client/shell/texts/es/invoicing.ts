@@ -178,9 +178,10 @@ export const invoicing = {
     refreshStatus: 'Consultar estado',
     done: 'Accion ejecutada',
     refused: 'La DIAN no aceptó el documento.',
-    creditNoteDue: {
-      cancelled: 'Venta anulada: falta la nota crédito',
-      changed: 'Venta cambiada: falta la nota crédito y una factura nueva',
+    due: {
+      creditNote: 'Venta anulada: falta la nota crédito',
+      both: 'Venta cambiada: falta la nota crédito y una factura nueva',
+      newInvoice: 'Venta cambiada: falta la factura nueva',
     },
   },
 
