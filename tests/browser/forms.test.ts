@@ -341,7 +341,7 @@ test('whoever types a price or a date types it to its end, though a colleague ch
   await press(page, 'Agregar');
   await write('Línea 3 · Precio', '2')(page);
   await change(5);
-  await page.keyboard.type('5000');
+  await page.keyboard.type('5000', { delay: 100 });
   expect(await page.getByLabel('Línea 3 · Precio').inputValue()).toBe('25000');
   const date = page.getByLabel('Válida hasta');
   await date.focus();

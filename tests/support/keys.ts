@@ -19,15 +19,19 @@ const NAMED_KEYS: Record<string, [character: string, code: number]> = { Enter: [
 
 /**
  * Returns a function that presses a key, with `pause` milliseconds between the presses. With `isHeld`, keys repeat and
- * are never released.
+ * are never released. With `isOverlapping`, each is released after the next one is pressed, as by a quick hand.
  */
-export async function quickKeys(page: Page, pause: number, { isHeld = false } = {}) {
+export async function quickKeys(page: Page, pause: number, { isHeld = false, isOverlapping = false } = {}) {
   const { session, tick } = await openClock(page, pause);
+  let last: object | undefined;
   return async (key: string, after = pause) => {
     const [text, windowsVirtualKeyCode] = NAMED_KEYS[key] ?? [key, key.charCodeAt(0)];
-    const press = { key, text, windowsVirtualKeyCode, timestamp: tick(after) };
+    const code = /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : key;
+    const press = { key, code, text, windowsVirtualKeyCode, timestamp: tick(after) };
     await session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...press });
-    if (!isHeld) await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press });
+    const released = isOverlapping ? last : press;
+    if (released && !isHeld) await session.send('Input.dispatchKeyEvent', { ...released, type: 'keyUp' });
+    last = press;
   };
 }
 

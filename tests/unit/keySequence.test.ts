@@ -10,30 +10,39 @@ const KEYPAD = [90, 1, 1];
 test.each<[text: string, intervals: number[], end: boolean, isCode: boolean]>([
   ['4889', [5], false, true],
   ['4889', [60], false, true],
-  ['A10', [60], true, true],
+  ['ABC', [60], false, true],
+  ['A1', [60], true, true],
   ['7700', [5], true, true],
   ['1000', [5], false, true],
   ['CAFE 500 G', [30], false, true],
   ['7701234567890', WIRELESS, true, true],
   ['7701234567890', WIRELESS, false, true],
+  ['A1', [5], false, false],
   ['doña rosa', QUICK_TYPIST, true, false],
   ['7701234567890', QUICK_TYPIST, true, false],
   ['100000', [80], true, false],
-  ['5000', KEYPAD, true, false],
-  // Two keys that are pressed almost together, and a held key.
-  ['12', [20], true, false],
-  ['aaaaaaaa', [33], true, false],
+  ['5000000', KEYPAD, true, false],
 ])('"%s" with a key every %j ms, and Enter: %s, comes from a scanner: %s', (text, intervals, end, isCode) => {
-  let time = 1000;
-  let keys = addKey(NO_KEYS, text.charAt(0), time);
-  for (const [index, character] of [...text.slice(1), ...(end ? [''] : [])].entries()) {
-    time += intervals[index % intervals.length] ?? 0;
-    keys = addKey(keys, character, time);
-  }
-  expect([keys.text, isScanned(keys)]).toEqual([text, isCode]);
+  const type = (isOverlapping: boolean) => {
+    let keys = addKey(NO_KEYS, { character: text.charAt(0), time: 1000, isOverlapping });
+    for (const [index, character] of [...text.slice(1), ...(end ? [''] : [])].entries()) {
+      const time = keys.time + (intervals[index % intervals.length] ?? 0);
+      keys = addKey(keys, { character, time, isOverlapping });
+    }
+    return [keys.text, isScanned(keys, 2)];
+  };
+  expect(type(false)).toEqual([text, isCode]);
+  // A hand presses the next key before it releases the last one, and a held key repeats.
+  expect(type(true)).toEqual([text, false]);
 });
 
 test('a pause begins a new text', () => {
-  const keys = addKey(addKey(addKey(NO_KEYS, '4', 0), '8', 300), '9', 601);
+  let keys = NO_KEYS;
+  for (const [character, time] of [
+    ['4', 0],
+    ['8', 300],
+    ['9', 601],
+  ] as const)
+    keys = addKey(keys, { character, time, isOverlapping: false });
   expect(keys.text).toBe('9');
 });

@@ -39,8 +39,10 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
   if (category && !categories.includes(category)) choose('');
   const text = useDeferredValue(foldText(search.typed));
   const found = useMemo(() => {
+    const isInCategory = (product: ProductChoice) => !category || product.category?.name === category;
+    // A code finds its product in any category, because a scanner does not know which one is selected.
     const matching = shelf.data?.filter(
-      product => product.searchText.includes(text) && (!category || product.category?.name === category),
+      product => product.codes.includes(text) || (product.searchText.includes(text) && isInCategory(product)),
     );
     return matching && exactMatchesFirst(matching, text, ({ codes }) => codes);
   }, [shelf.data, text, category]);

@@ -72,23 +72,26 @@ export function Dialog(props: DialogProps) {
   const returnFocus = useFocusReturn();
   useDialogHistoryEntry();
   const [openedAt] = useState(() => performance.now());
-  const hasEdits = useRef(false);
+  const content = useRef<HTMLDivElement>(null);
+  const hasEdits = () => content.current?.dataset.edited !== undefined;
   const trackWork = (event: SyntheticEvent) => {
-    if (isEdit(event)) hasEdits.current = true;
+    // An attribute, so that `restoreField` can remove it.
+    if (isEdit(event)) content.current?.setAttribute('data-edited', '');
   };
   // A receipt appears long after the click that requested it. A press outside must not close it before it can be read.
   const keepsOpen = (event: Event) =>
-    hasEdits.current || isOutsideDialogs(event) || performance.now() - openedAt < READ_MS;
+    hasEdits() || isOutsideDialogs(event) || performance.now() - openedAt < READ_MS;
   return (
     <Window.Root open onOpenChange={() => onClose?.()}>
       <Window.Portal>
         <Window.Overlay className="backdrop" />
         <Window.Content
+          ref={content}
           className={classes('dialog', className)}
           {...(!description && { 'aria-describedby': undefined })}
           onInput={trackWork}
           onClick={trackWork}
-          onEscapeKeyDown={event => hasEdits.current && event.preventDefault()}
+          onEscapeKeyDown={event => hasEdits() && event.preventDefault()}
           onInteractOutside={event => keepsOpen(event) && event.preventDefault()}
           onOpenAutoFocus={focusDialog}
           onCloseAutoFocus={returnFocus}

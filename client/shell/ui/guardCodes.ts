@@ -6,16 +6,14 @@ import { stopEvent } from './stopEvent.ts';
 import { type FieldState, readFieldState, restoreField, typeInto } from './typeInto.ts';
 
 const MODIFIERS = ['Shift', 'CapsLock', 'Control', 'Alt', 'AltGraph'];
-/** Barcodes have at least six digits. A shorter number may be an amount from a very quick hand. */
-const MIN_BARCODE_LENGTH = 6;
-/** A number with separators, which no code has. */
-const AMOUNT = /^-?\d+[.,][\d.,]*$/;
 
 let keys = NO_KEYS;
-/** Field that had the focus at the first of these keys. */
+/** `code` of the last key, until it is released. */
+let pressedKey = '';
+/** Field that had the focus at the first of these keys, until it is restored. */
 let before: FieldState | undefined;
-/** Button on which characters were typed. The next space or Enter on it belongs to them. */
-let strayTarget: EventTarget | null = null;
+/** Control that has refused these characters. The next space or Enter on it belongs to them. */
+let refusedBy: EventTarget | null = null;
 /** Time of the key that ended a code, until the next character. */
 let endedAt = Number.NEGATIVE_INFINITY;
 let findSearch: (() => HTMLInputElement | undefined) | undefined;
@@ -52,39 +50,50 @@ export function guardCodeKey(event: KeyboardEvent): boolean {
 
 export function forgetKeys() {
   keys = NO_KEYS;
-  strayTarget = null;
+  refusedBy = null;
+}
+
+export function releaseKey({ code }: KeyboardEvent) {
+  if (code === pressedKey) pressedKey = '';
+}
+
+function readKey(character: string, { code, timeStamp: time }: KeyboardEvent) {
+  keys = addKey(keys, { character, time, isOverlapping: pressedKey !== '' });
+  pressedKey = code;
 }
 
 function readCharacter(event: KeyboardEvent): boolean {
-  const { key, repeat, timeStamp } = event;
+  const { key, timeStamp } = event;
   const target = event.target as HTMLElement;
   const kind = kindOf(target);
-  const isFirst = strayTarget !== target && timeStamp - keys.time > MAX_PAUSE_MS;
-  if (kind === 'button' && key === ' ' && isFirst) return false;
+  const isFirst = timeStamp - keys.time > MAX_PAUSE_MS;
+  // After a pause, a field takes the next text.
+  const isRest = target === refusedBy && (kind === 'button' || !isFirst);
+  if (kind === 'button' && key === ' ' && isFirst && !isRest) return false;
 
   const wasCode = isCode(kind);
-  keys = addKey(repeat ? NO_KEYS : keys, key, timeStamp);
-  if (keys.text === key) before = readFieldState(target);
-  strayTarget = null;
+  readKey(key, event);
+  if (isFirst) before = readFieldState(target);
+  refusedBy = null;
   endedAt = Number.NEGATIVE_INFINITY;
-  if (kind !== 'button' && !isCode(kind)) return false;
+  if (kind !== 'button' && !isRest && !isCode(kind)) return false;
   const place = moveCode(kind);
   if (place === 'nowhere' && isCode(kind) && !wasCode) notifyUnusedCode();
-  if (place === 'nowhere' && kind === 'button' && key !== ' ') strayTarget = target;
-  // Some browsers search the page for letters that are typed on a button.
-  if (place === 'field' || strayTarget) return false;
+  if (place === 'nowhere' && key !== ' ') refusedBy = target;
+  // A button ignores characters, and the browser may have a use for them, such as "/" for its search.
+  if (place === 'field' || (kind === 'button' && refusedBy)) return false;
   stopEvent(event);
   return true;
 }
 
 function readEnd(event: KeyboardEvent): boolean {
-  const { key, timeStamp } = event;
-  const kind = kindOf(event.target as Element);
+  const { key, target, timeStamp } = event;
+  const kind = kindOf(target as Element);
   const isEnter = key === 'Enter';
   // Many scanners end a code with two keys.
   const isSecondEnd = isEnter && timeStamp - endedAt < MAX_PAUSE_MS;
-  keys = addKey(keys, '', timeStamp);
-  const isEnd = isCode(kind, { isComplete: true }) || (isEnter && event.target === strayTarget);
+  readKey('', event);
+  const isEnd = isCode(kind) || (isEnter && target === refusedBy);
   const place = isEnd ? moveCode(kind, { isComplete: true }) : undefined;
   if (isEnd) endedAt = timeStamp;
   if (place === 'nowhere') notifyUnusedCode();
@@ -106,14 +115,16 @@ function kindOf(control: Element): Kind {
   return control.matches('[inputmode=decimal], [inputmode=numeric]') ? 'number' : 'text';
 }
 
-/** True if the keys are those of a scanner. For a complete text in a field, two are enough, unless it is a number. */
-function isCode(kind: Kind, { isComplete = false } = {}): boolean {
-  if (kind === 'number' && AMOUNT.test(keys.text)) return false;
-  // A client is selected by typing her name, perhaps quickly. Codes have digits.
-  if (kind === 'list' && !/\d/.test(keys.text)) return false;
-  const canBeShort = kind === 'text' || (kind === 'number' && /[a-z]/i.test(keys.text));
-  return isScanned(keys, isComplete && canBeShort ? 2 : undefined);
+/** How many keys have to come like those of a scanner, after the first one, so that the text is a code. */
+function minScannerKeys(kind: Kind): number {
+  // Two keys could already select the wrong client.
+  if (kind === 'list') return 1;
+  if (kind !== 'number' || /[^-\d.,]/.test(keys.text)) return 2;
+  // No code has the separators of an amount, nor only two digits.
+  return /[.,]/.test(keys.text) ? Number.POSITIVE_INFINITY : 3;
 }
+
+const isCode = (kind: Kind) => isScanned(keys, minScannerKeys(kind));
 
 /**
  * Moves the code from the focused control to the search. Without a search, it stays in a field for text, and is removed
@@ -122,9 +133,9 @@ function isCode(kind: Kind, { isComplete = false } = {}): boolean {
 function moveCode(kind: Kind, { isComplete = false } = {}): 'search' | 'field' | 'nowhere' {
   const { text } = keys;
   const search = findSearch?.();
-  const isAmount = kind === 'number' && !(isComplete && text.length >= MIN_BARCODE_LENGTH);
-  if (!search && (kind === 'text' || isAmount)) return 'field';
+  if (!search && kind === 'text') return 'field';
   if (before && before.field !== search) restoreField(before);
+  before = undefined;
   if (!search) return 'nowhere';
   typeInto(search, text);
   search.focus();

@@ -1,4 +1,4 @@
-import { forgetKeys, guardCodeKey } from './guardCodes.ts';
+import { forgetKeys, guardCodeKey, releaseKey } from './guardCodes.ts';
 import { stopEvent } from './stopEvent.ts';
 
 /** Time that a control has to be visible before a user can have noticed it. */
@@ -84,6 +84,7 @@ export function guardPresses() {
   window.addEventListener('focusin', ({ timeStamp }) => (changedAt = timeStamp), true);
   window.addEventListener('keydown', guardKey, true);
   window.addEventListener('keyup', () => (heldKey = ''), true);
+  window.addEventListener('keyup', releaseKey, true);
   // Dialogs of the browser, such as printing, swallow the end of a press.
   window.addEventListener('blur', forgetPress);
   // Also covers input without keys, such as dictation. Checkboxes and radio buttons are pressed, not typed in.

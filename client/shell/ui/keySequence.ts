@@ -1,39 +1,44 @@
 /**
- * Scanner detection. A barcode scanner works like a keyboard, and only its speed tells its keys from those of a hand.
- * These functions have no state and read no clock, so that tests give the times.
+ * Scanner detection. A barcode scanner works like a keyboard, and only the times of its keys tell it from a hand. These
+ * functions have no state and read no clock, so that tests give the times.
  */
 
-/** A longer pause starts a new text. Wireless scanners pause for up to 300 ms, a held key repeats after more. */
+/** A longer pause starts a new text. Wireless scanners pause for up to 300 ms. */
 export const MAX_PAUSE_MS = 300;
-/** Scanners need 1 to 60 ms for a key. The quickest hands reach that for single keys, but not for most of a text. */
-const MAX_SCANNER_INTERVAL_MS = 75;
-/** Maximum interval between characters of one key press: some keyboards have a key for "000". */
-const MAX_SAME_PRESS_MS = 15;
-/** Hands type fewer keys at this speed, such as "12" and Enter on a numeric keypad. */
-const MIN_INTERVALS = 3;
+/** Scanners need 1 to 60 ms for a key. */
+const MAX_SCANNER_INTERVAL_MS = 70;
 
-/** Characters that were typed without a longer pause, and the intervals between their keys. */
+/** Characters that were typed without a longer pause. */
 export interface KeySequence {
   text: string;
-  intervals: readonly number[];
+  /** For each key after the first one: true if it came like that of a scanner. */
+  scannerKeys: readonly boolean[];
   /** Time of the last key. */
   time: number;
 }
 
-export const NO_KEYS: KeySequence = { text: '', intervals: [], time: Number.NEGATIVE_INFINITY };
+export const NO_KEYS: KeySequence = { text: '', scannerKeys: [], time: Number.NEGATIVE_INFINITY };
 
-/** Adds a key at a time in milliseconds. `character` is empty for the key that ends a text. */
-export function addKey({ text, intervals, time: last }: KeySequence, character: string, time: number) {
-  const interval = time - last;
-  if (interval > MAX_PAUSE_MS) return { text: character, intervals: [], time };
-  // A scanner sends equal characters as quickly as different ones, a hand has just moved to the key.
-  const isScannerSpeed = (intervals.at(-1) ?? MAX_PAUSE_MS) < MAX_SAME_PRESS_MS;
-  const isSamePress = character === text.at(-1) && interval < MAX_SAME_PRESS_MS && !isScannerSpeed;
-  return { text: text + character, intervals: isSamePress ? intervals : [...intervals, interval], time };
+interface Key {
+  /** Empty for the key that ends a text. */
+  character: string;
+  /** In milliseconds. */
+  time: number;
+  /** True if the key before is still pressed. A hand cannot type at the speed of a scanner without that. */
+  isOverlapping: boolean;
 }
 
-/** True for a text from a scanner, in which more than three of four intervals are short. */
-export function isScanned({ text, intervals }: KeySequence, minIntervals = MIN_INTERVALS): boolean {
-  const pauses = intervals.filter(interval => interval >= MAX_SCANNER_INTERVAL_MS);
-  return intervals.length >= minIntervals && pauses.length * 4 < intervals.length && new Set(text).size > 1;
+export function addKey({ text, scannerKeys, time: last }: KeySequence, key: Key): KeySequence {
+  const { character, time, isOverlapping } = key;
+  if (time - last > MAX_PAUSE_MS) return { text: character, scannerKeys: [], time };
+  const isQuick = time - last < MAX_SCANNER_INTERVAL_MS && !isOverlapping;
+  // Some keyboards have a key for "000", whose characters come at once.
+  const isRepeatedByHand = character === text.at(-1) && scannerKeys.at(-1) === false;
+  return { text: text + character, scannerKeys: [...scannerKeys, isQuick && !isRepeatedByHand], time };
+}
+
+/** True if most keys came like those of a scanner, which may pause in between, and at least `minKeys` after the first. */
+export function isScanned({ scannerKeys }: KeySequence, minKeys: number): boolean {
+  const count = scannerKeys.filter(Boolean).length;
+  return count >= minKeys && count * 2 > scannerKeys.length;
 }

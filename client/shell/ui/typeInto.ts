@@ -11,17 +11,21 @@ export interface FieldState {
   text: string;
   start: number | null;
   end: number | null;
+  /** True if the dialog of the field had unsaved edits. */
+  isDialogEdited: boolean;
 }
 
 /** Undefined for controls that are not fields. */
 export function readFieldState(control: HTMLElement): FieldState | undefined {
   if (!control.matches('input, textarea, select')) return undefined;
   const field = control as HTMLInputElement;
-  return { field, text: field.value, start: field.selectionStart, end: field.selectionEnd };
+  const { value: text, selectionStart: start, selectionEnd: end } = field;
+  return { field, text, start, end, isDialogEdited: field.closest('[data-edited]') !== null };
 }
 
-export function restoreField({ field, text, start, end }: FieldState) {
+export function restoreField({ field, text, start, end, isDialogEdited }: FieldState) {
   typeInto(field, text);
+  if (!isDialogEdited) field.closest('[data-edited]')?.removeAttribute('data-edited');
   // Restores the selection, so that the next key replaces it.
   if (typeof start === 'number') field.setSelectionRange(start, end);
 }
