@@ -5,7 +5,13 @@ import { Category } from '../../server/model/catalog/category.ts';
 import type { Person } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 import { signIn, visit } from '../support/visit.ts';
-import { PRESS_INTERVAL_MS, pauseBetweenPresses, returnToWindow, sumAfter } from '../support/waiter.ts';
+import {
+  aWaiter,
+  PRESS_INTERVAL_MS,
+  pauseBetweenPresses,
+  returnToWindow,
+  sumAfter,
+} from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
@@ -316,7 +322,8 @@ test('a quantity that another window changes is typed over, too', async () => {
   await quantity.focus();
   const beside = await page.context().newPage();
   await beside.goto(page.url());
-  await beside.getByRole('button', { name: 'Aumentar cantidad' }).click();
+  await aWaiter(beside).openTable('Mesa 1');
+  await press(beside, 'Aumentar cantidad');
   await expect.poll(() => quantity.inputValue()).toBe('2');
   await page.bringToFront();
   await quantity.click();
@@ -333,6 +340,7 @@ test('whoever measures for an amount of money gets as much as it buys now', asyn
   await page.getByLabel('Valor a vender').fill('5.000');
   const beside = await page.context().newPage();
   await beside.goto(page.url());
+  await aWaiter(beside).openTable('Mesa 1');
   await press(beside, 'Ajustar precio');
   await beside.getByLabel('Precio unitario').fill('20.000');
   await beside.keyboard.press('Enter');

@@ -37,15 +37,16 @@ barTest('a night with twelve tables leaves in the books what was drunk and what 
   let drawer = 0;
 
   // Twelve tables order, six of them in two windows of the bar's device.
-  const serve = async (waiter: Waiter, tables: number, isFirst = true) => {
+  const serve = async (waiter: Waiter, tables: number) => {
     for (let table = 0; table < tables; table += 1) {
-      if (table > 0 || !isFirst) await waiter.press('Crear mesa');
+      if (table > 0) await waiter.press('Crear mesa');
       await waiter.order('Agua', 'Cerveza');
     }
   };
   await Promise.all([serve(bar, 3), serve(phone, 3), serve(tablet, 3)]);
   const desk = await openSecondWindow(bar);
-  await serve(desk, 3, false);
+  await desk.main.getByRole('heading', { name: 'Mesa 4' }).waitFor();
+  await serve(desk, 3);
 
   // The phone is offline while a guest pays with a large note.
   await phone.page.context().setOffline(true);

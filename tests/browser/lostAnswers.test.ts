@@ -279,7 +279,7 @@ test('an account that is charged while another window asks whether to close it s
     await till.main.getByText('No quedó guardado.').waitFor();
     await dialog.accept();
   });
-  await beside.press(/^Mesas/);
+  await beside.openTable('Mesa 1');
   await beside.press('Cerrar mesa');
   await beside.button(/^Enviar de nuevo/).waitFor();
   await till.page.unroute(SALES);

@@ -201,6 +201,10 @@ test.each([
     browser: 'refuses the copy',
     spoil: () => Object.defineProperty(window, 'indexedDB', { value: undefined }),
   },
+  {
+    browser: 'refuses messages between windows',
+    spoil: () => Object.defineProperty(window, 'BroadcastChannel', { value: undefined }),
+  },
   { browser: 'never opens the copy', spoil: () => Object.assign(IDBFactory.prototype, { open: () => ({}) }) },
   {
     browser: 'closes the copy whenever it likes',

@@ -299,6 +299,8 @@ barTest('after a sale of another till, the computer is at its own again', async 
       .getByRole('button', { name: 'Restaurar en POS' })
       .click();
     await till.main.getByText('Venta restaurada desde').waitFor();
+    // The sale screen of another till is only for this sale.
+    expect(await till.button('Crear mesa').count()).toBe(Number(product === 'Caja 1'));
     await till.order('Pan');
     expect(await till.collect()).toBe(2000);
     await pauseBetweenPresses(till.page);

@@ -103,7 +103,7 @@ for (const price of [2000, 0]) {
       const bar = await openCounter(shop, shop.owner);
       await bar.order('Agua');
       const desk = await openSecondWindow(bar);
-      await desk.charge.waitFor();
+      await desk.openTable('Mesa 1');
       // Holds the lock of the accounts: the second window cannot save its product, so the first one does not show it.
       await desk.page.evaluate(
         key => {
@@ -144,6 +144,21 @@ barTest(
   },
 );
 
+barTest('a new window continues the last order, unless another one shows it', async () => {
+  const shop = await aBar();
+  const left = await openCounter(shop, shop.owner);
+  await left.order('Agua');
+  const right = await openSecondWindow(left);
+  await right.main.getByRole('heading', { name: 'Mesa 2' }).waitFor();
+  await right.order('Pan');
+  // The last order is free once its window shows another screen.
+  await right.press('Volver atrás');
+  const next = await openSecondWindow(left);
+  await next.main.getByRole('heading', { name: 'Mesa 2' }).waitFor();
+  expect(await next.collect()).toBe(2000);
+  expect(await left.collect()).toBe(3000);
+});
+
 barTest('two windows of one counter share its tables, and a table that is charged goes in both', async () => {
   const shop = await aBar();
   const left = await openCounter(shop, shop.owner);
@@ -167,6 +182,7 @@ barTest('a product that another window has removed cannot be shared', async () =
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Cerveza');
   const desk = await openSecondWindow(bar);
+  await desk.openTable('Mesa 1');
   await bar.press('Dividir producto');
   await desk.press('Eliminar artículo: Cerveza');
   await bar.page.getByRole('dialog').waitFor({ state: 'detached' });

@@ -272,25 +272,77 @@ test.each([
   expect(sharesOf(split, currency)).toEqual(shares);
 });
 
-test('shares follow the line until a person pays. What is ordered later is not theirs, and what is taken off is', () => {
-  const line = { ...pizza, quantity: 3, unit_price: 10_000 };
-  const split = splitLineAmongGuests(line, ['Ana', 'Luis', 'Eva']);
-  const three = billOf({ ...createPosTab('Mesa 1'), cartItems: [line], ...split });
-  const [{ id } = ana] = split.splitGuests;
-  const paid = editGuest(three, id, 'USD', payShare(CASH));
-  const withPizzas = (quantity: number, tab: PosTab = paid) => changeLine(tab, line.key, { quantity });
-  expect([3, 2, 4].map(quantity => sharesOf(billOf(withPizzas(quantity))))).toEqual([
-    [10_000, 10_000, 10_000],
-    [10_000, 5000, 5000],
-    [10_000, 10_000, 10_000],
-  ]);
-  const undone = editGuest(withPizzas(6), id, 'USD', () => ({ payments: [] }));
-  expect(sharesOf(undone)).toEqual([20_000, 20_000, 20_000]);
-  // With one pizza less, the second person pays 5000. The pizza that is ordered again is not a debt of the third one.
-  const second = editGuest(withPizzas(2), split.splitGuests[1]?.id ?? '', 'USD', payShare(CASH));
-  expect(sharesOf(withPizzas(3, second))).toEqual([10_000, 5000, 5000]);
-  // All shares together pay exactly the balance of the bill.
-  expect(settle(billOf(payAllShares(withPizzas(2), CARD, 'USD')))).toMatchObject({
+const sixPizzas = { ...pizza, quantity: 6, unit_price: 5000 };
+const amongThree = billOf({
+  ...createPosTab('Mesa 1'),
+  cartItems: [sixPizzas],
+  ...splitLineAmongGuests(sixPizzas, ['Ana', 'Luis', 'Eva']),
+});
+const idOf = (tab: PosTab, name: string) => tab.splitGuests.find(guest => guest.name === name)?.id ?? '';
+const pays = (name: string) => (tab: PosTab) => editGuest(tab, idOf(tab, name), 'USD', payShare(CASH));
+const undoes = (name: string) => (tab: PosTab) =>
+  editGuest(tab, idOf(tab, name), 'USD', ({ payments }) => ({ payments: payments.slice(0, -1) }));
+const types = (name: string, amount: string) => (tab: PosTab) =>
+  editGuest(tab, idOf(tab, name), 'USD', () => ({ amount }));
+const leaves = (name: string) => (tab: PosTab) => removeSplitGuest(tab, idOf(tab, name), 'USD') ?? tab;
+const pizzas = (quantity: number) => (tab: PosTab) => changeLine(tab, pizza.key, { quantity });
+const after = (...steps: ((tab: PosTab) => PosTab)[]) =>
+  steps.reduce<PosTab>((tab, step) => step(tab), amongThree);
+
+test.each([
+  { event: 'six more are ordered', steps: [pizzas(12)], shares: [20_000, 20_000, 20_000] },
+  {
+    event: 'two more are ordered after Ana has paid',
+    steps: [pays('Ana'), pizzas(8)],
+    shares: [10_000, 10_000, 10_000],
+  },
+  {
+    event: 'two are taken off after Ana has paid',
+    steps: [pays('Ana'), pizzas(4)],
+    shares: [10_000, 5000, 5000],
+  },
+  {
+    event: 'they are ordered again after Luis has paid the smaller share',
+    steps: [pays('Ana'), pizzas(4), pays('Luis'), pizzas(6)],
+    shares: [10_000, 5000, 5000],
+  },
+  {
+    event: 'the only payment is undone after six more were ordered',
+    steps: [pays('Ana'), pizzas(12), undoes('Ana')],
+    shares: [10_000, 10_000, 10_000],
+  },
+  {
+    event: 'one of two payments is undone after six more were ordered',
+    steps: [pays('Ana'), pizzas(12), pays('Luis'), undoes('Ana')],
+    shares: [10_000, 10_000, 10_000],
+  },
+  {
+    event: 'the only payment is undone after three were taken off',
+    steps: [pays('Ana'), pizzas(3), undoes('Ana')],
+    shares: [5000, 5000, 5000],
+  },
+  {
+    event: 'Ana pays less than the others after her payment was undone',
+    steps: [pays('Ana'), pizzas(12), undoes('Ana'), types('Ana', '4000')],
+    shares: [4000, 13_000, 13_000],
+  },
+  {
+    event: 'Eva leaves after the only payment was undone',
+    steps: [pays('Ana'), pizzas(12), undoes('Ana'), leaves('Eva')],
+    shares: [15_000, 15_000],
+  },
+  {
+    event: 'Luis pays after the only payment was undone, and more are ordered',
+    steps: [pays('Ana'), pizzas(12), undoes('Ana'), pays('Luis'), pizzas(15)],
+    shares: [10_000, 10_000, 10_000],
+  },
+])('three persons share six pizzas for 30.000. When $event, the shares are $shares', ({ steps, shares }) => {
+  expect(sharesOf(after(...steps))).toEqual(shares);
+});
+
+test('the shares of all persons pay exactly the balance of the bill', () => {
+  const smaller = after(pays('Ana'), pizzas(4));
+  expect(settle(billOf(payAllShares(smaller, CARD, 'USD')))).toMatchObject({
     payments: [pay(CASH, 10_000), pay(CARD, 5000), pay(CARD, 5000)],
     change: 0,
   });

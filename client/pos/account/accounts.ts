@@ -100,5 +100,5 @@ function createAccountsStore(key: string) {
 
   /** Runs `work` with the current accounts while no window can change them. */
   const runLocked = <Result>(work: (state: PosTabsState) => Result) => withLock(key, () => work(read()));
-  return { get: shown.get, use: shown.use, change, runLocked };
+  return { key, get: shown.get, use: shown.use, change, runLocked };
 }

@@ -47,6 +47,8 @@ export interface PosTab {
   splitGuests: SplitGuest[];
   /** Key of the line that they share. */
   splitSourceKey?: string | undefined;
+  /** Amount that they shared when the first of them paid. What the table has ordered since is not split. */
+  sharedAmount?: number | undefined;
   /** Saved sale that was reopened, as last read from the server. Changes are in the other members. */
   restoreMovement?: SavedSale | undefined;
 }

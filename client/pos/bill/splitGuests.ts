@@ -24,6 +24,7 @@ function equalShares(amount: number, count: number, currency: string): number[] 
 export const splitLineAmongGuests = (line: CartLine, names: readonly string[]) => ({
   splitGuests: names.map(name => newGuest(name)),
   splitSourceKey: line.key,
+  sharedAmount: undefined,
   splitPayments: [],
 });
 
@@ -39,18 +40,25 @@ export const isShared = ({ splitGuests, splitSourceKey }: Split, line: CartLine)
 export const totalPaidByGuests = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
   sumOf(splitGuests.flatMap(({ payments }) => payments));
 
+/** Amount that the guests share: the line's current price, or less if less is open of the bill. */
+function sharedAmountOf(split: PosTab, currency: string) {
+  const line = sharedLine(split);
+  const worth = line ? roundToCurrency(amountsOf(line).total, currency) : 0;
+  // After all payments were undone, the guests share what they had agreed on, and nothing that was ordered since.
+  const agreed = split.splitGuests.some(hasPaid) ? worth : (split.sharedAmount ?? worth);
+  return Math.min(worth, agreed, billOf(split, currency).balance + totalPaidByGuests(split));
+}
+
 /** Guest with the calculated share, the paid and the open amount. */
 export type Guest = ReturnType<typeof guestsOf>[number];
 
 /**
- * Calculates the shares from the line's current price. What the table orders after a guest has paid is not split: then
- * the shares can only get smaller. No guest owes more than is open of the line, or of the bill.
+ * Calculates the shares. What the table orders after a guest has paid is not split: then the shares can only get
+ * smaller. No guest owes more than is open of the line, or of the bill.
  */
 export function guestsOf(split: PosTab, currency: string) {
   const { splitGuests } = split;
-  const line = sharedLine(split);
-  const worth = line ? roundToCurrency(amountsOf(line).total, currency) : 0;
-  const total = Math.min(worth, billOf(split, currency).balance + totalPaidByGuests(split));
+  const total = sharedAmountOf(split, currency);
   // Fixed shares only hold while the line is worth them.
   const isFixed = splitGuests.some(hasPaid) && difference(total, sumOfShares(splitGuests), currency) >= 0;
   const equal = splitGuests.filter(
@@ -105,7 +113,8 @@ export function editGuest(tab: PosTab, id: string, currency: string, change: Gue
     ...(values?.payments && { fixedShare: guests[index]?.share }),
     ...(each.id === id && values),
   }));
-  return { ...tab, splitGuests };
+  const isFirstPayment = values?.payments && !tab.splitGuests.some(hasPaid);
+  return { ...tab, splitGuests, ...(isFirstPayment && { sharedAmount: sharedAmountOf(tab, currency) }) };
 }
 
 /** Adds a payment of the open amount, or of `maxAmount` if that is less. */

@@ -67,8 +67,9 @@ export default function PosSaleScreen() {
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: manualStepsOf(sale).join(' ') });
     },
   });
-  useVisit(tabs, terminalId, open !== undefined || busyAccountId !== undefined);
-  const isLocked = busyAccountId !== undefined || sent !== undefined;
+  const isBusy = open !== undefined || busyAccountId !== undefined;
+  const { isOtherTill, isOver } = useVisit(tabs, terminalId, isBusy);
+  const isLocked = busyAccountId !== undefined || sent !== undefined || isOver;
   useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, terminalState, isLocked, onOpen: show });
 
@@ -99,7 +100,7 @@ export default function PosSaleScreen() {
   return (
     <div className="sale">
       <SaleHeader
-        {...{ tabs, cart, showsTabs, terminalState }}
+        {...{ tabs, cart, showsTabs, isOtherTill, terminalState }}
         onShowTabs={setShowsTabs}
         onRegister={promptRegister}
       />
@@ -117,14 +118,13 @@ export default function PosSaleScreen() {
           except={busyAccountId ?? active.id}
           dutiesOf={manualStepsOf}
           onShow={(account, sent) => {
-            if (account.terminalId !== terminalId)
-              return navigate(`/pos-sale/${account.terminalId}`, forAccount(account.id));
-            if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
+            const isHere = account.terminalId === terminalId;
             // The page was closed after the account, but before the receipt had opened.
-            resume(active, sent);
+            if (isHere && !tabs.tabs.some(({ id }) => id === account.id)) return resume(active, sent);
+            navigate(`/pos-sale/${account.terminalId}`, { replace: isHere, ...forAccount(account.id) });
           }}
         />
-        {showsTabs && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
+        {showsTabs && !isOtherTill && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
         {sent?.fate.state !== 'refused' && <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />}
         {terminalState.isGone && <GoneTerminal />}
         {reading.error && !reading.data && !terminalState.isGone && <Failure of={reading} />}

@@ -13,12 +13,14 @@ interface SaleHeaderProps {
   cart: Cart;
   showsTabs: boolean;
   onShowTabs: (shows: boolean) => void;
+  /** True if the screen is open for a single account of another till, without its other accounts. */
+  isOtherTill: boolean;
   terminalState: TerminalState;
   onRegister: () => void;
 }
 
 export function SaleHeader(props: SaleHeaderProps) {
-  const { tabs, cart, showsTabs, onShowTabs, terminalState, onRegister } = props;
+  const { tabs, cart, showsTabs, onShowTabs, isOtherTill, terminalState, onRegister } = props;
   const { session, isReady, reading } = terminalState;
   const { t } = useTexts();
   const goBack = useWayBack();
@@ -37,13 +39,22 @@ export function SaleHeader(props: SaleHeaderProps) {
         {t('sale.title')} <small className="note">{terminalState.name}</small>
       </h1>
       <ReloadButton />
-      <Button kind="quiet" icon={LayoutGrid} aria-pressed={showsTabs} onClick={() => onShowTabs(!showsTabs)}>
-        <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
-        <span className="count">{tabs.tabs.length}</span>
-      </Button>
-      <ResponsiveButton kind="quiet" icon={Plus} label={t('sale.newTab')} onClick={addTab}>
-        {t('sale.tab')}
-      </ResponsiveButton>
+      {!isOtherTill && (
+        <>
+          <Button
+            kind="quiet"
+            icon={LayoutGrid}
+            aria-pressed={showsTabs}
+            onClick={() => onShowTabs(!showsTabs)}
+          >
+            <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
+            <span className="count">{tabs.tabs.length}</span>
+          </Button>
+          <ResponsiveButton kind="quiet" icon={Plus} label={t('sale.newTab')} onClick={addTab}>
+            {t('sale.tab')}
+          </ResponsiveButton>
+        </>
+      )}
       <ResponsiveButton
         kind="quiet"
         icon={Wallet}

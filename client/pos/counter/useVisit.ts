@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect } from 'react';
 import { useLocation } from 'react-router';
 import { useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
 import { isNewVisit } from '../../shell/ui/dialogHistory.ts';
+import { avoidSharedAccount } from '../account/avoidSharedAccount.ts';
 import { selectForVisit } from '../account/selection.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { readTill, rememberTill } from '../till.ts';
@@ -9,7 +10,8 @@ import { useWayBack } from '../useWayBack.ts';
 
 /**
  * Selects the account for which the sale screen was opened (`forAccount`). If the window belongs to another till, the
- * user returns from here once that account is closed: the money of the next customers would be booked on this terminal.
+ * screen is only for that account (`isOtherTill`), and the user returns from here once it is closed (`isOver`): the
+ * money of the next customers would be booked on this terminal.
  */
 export function useVisit({ accounts, tabs }: SaleTabs, terminalId: string, isBusy: boolean) {
   const { key, state } = useLocation();
@@ -18,14 +20,17 @@ export function useVisit({ accounts, tabs }: SaleTabs, terminalId: string, isBus
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit has its own key
   useLayoutEffect(() => {
     if (!accountId) rememberTill(terminalId);
-    if (isNewVisit()) accounts.change(current => selectForVisit(current, accountId));
+    const isNew = isNewVisit();
+    if (isNew) accounts.change(current => selectForVisit(current, accountId));
+    return avoidSharedAccount(accounts, isNew && !accountId);
   }, [accounts, key]);
 
-  const isOpen = tabs.some(({ id }) => id === accountId);
-  const isSent = useAccountEntry(accountId) !== undefined;
-  const isOver = accountId !== '' && !isOpen && !isSent && !isBusy && readTill() !== terminalId;
+  const isOtherTill = accountId !== '' && readTill() !== terminalId;
+  const isOver = isOtherTill && !isBusy && !tabs.some(({ id }) => id === accountId);
+  const mayReturn = useAccountEntry(accountId) === undefined && isOver;
   // biome-ignore lint/correctness/useExhaustiveDependencies: returns once
   useEffect(() => {
-    if (isOver) goBack();
-  }, [isOver]);
+    if (mayReturn) goBack();
+  }, [mayReturn]);
+  return { isOtherTill, isOver };
 }
