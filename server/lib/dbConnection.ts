@@ -12,7 +12,7 @@ import type {
   TransactionOptions,
 } from './driver.ts';
 import { DatabaseError } from './errors.ts';
-import { type ReadOptions, ReadQueue } from './readQueue.ts';
+import { type ReadOptions, ReadQueue } from './reading/readQueue.ts';
 import { retryConflicts } from './retry.ts';
 
 type Work<Result> = () => Promise<Result>;

@@ -36,6 +36,8 @@ export type ReadPurpose = 'till' | 'list' | 'report';
 /** Time and memory limits of one statement. */
 export interface ReadLimits {
   purpose: ReadPurpose;
+  /** Number of the request to which the statement belongs. */
+  request?: number;
   seconds: number;
   /** Ends the statement. */
   signal?: AbortSignal | undefined;

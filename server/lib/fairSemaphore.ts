@@ -21,8 +21,8 @@ export const currentCaller = (): CallerName => callers.getStore();
 
 /** Half-life of a caller's usage: older usage counts less. */
 const HALF_LIFE_MS = 10_000;
-/** Usage below this limit is removed. */
-const NEGLIGIBLE_MS = 1;
+/** Usage below this limit is removed. A caller can be a single request, and there are thousands. */
+const NEGLIGIBLE_MS = 100;
 
 /** Slots, queue and recent usage of one caller. */
 class Usage {

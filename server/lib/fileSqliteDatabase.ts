@@ -4,7 +4,7 @@ import { chmodOwnerOnly } from './chmodOwnerOnly.ts';
 import type { Driver, OpenTransaction, SqlValue, TransactionOptions } from './driver.ts';
 import { isBusy } from './errors.ts';
 import { FairSemaphore, WAIT_TIMEOUT_MS } from './fairSemaphore.ts';
-import { PooledReader } from './pooledReader.ts';
+import { SqliteReader } from './reading/sqliteReader.ts';
 import { retry } from './retry.ts';
 import { SqliteConnection } from './sqliteConnection.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
@@ -17,7 +17,7 @@ const FIRST_STATISTICS_UPDATE = 200;
  * one reads the last committed state, even during a transaction. Queued reads run in child processes.
  */
 export class FileSqliteDatabase implements Driver {
-  readonly queuedReader: PooledReader;
+  readonly queuedReader: SqliteReader;
   readonly #writer: SqliteConnection;
   readonly #reader: SqliteConnection;
   readonly #writeLock = new FairSemaphore();
@@ -37,7 +37,7 @@ export class FileSqliteDatabase implements Driver {
     this.#writer.database.exec('BEGIN IMMEDIATE; PRAGMA optimize = 0x10002; COMMIT');
     this.#writer.database.exec('PRAGMA busy_timeout = 0');
     this.#reader = new SqliteConnection(filename, { readOnly: true, timeout: 1000 });
-    this.queuedReader = new PooledReader(filename);
+    this.queuedReader = new SqliteReader(filename);
   }
 
   async read(sql: string, values: SqlValue[]) {

@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -9,6 +9,7 @@ import { DbConnection } from '../../server/lib/dbConnection.ts';
 import { DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
 import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
 import { FileSqliteDatabase } from '../../server/lib/fileSqliteDatabase.ts';
+import { findReaders } from '../support/findReaders.ts';
 
 let directory: string;
 let file: string;
@@ -117,24 +118,15 @@ test('a till does not wait until the searches of another company are done', asyn
   await Promise.all(searches);
 });
 
-/** The ids of the processes that read the file for a server. */
-function findReaders(): number[] {
-  const processes = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
-  return processes.filter(line => line.endsWith(`Process.ts ${file}`)).map(line => Number.parseInt(line, 10));
-}
-
-test('when the process that manages the readers dies, they end with it, and the next report is read', async () => {
+test('when the process that starts the readers dies, they end with it, and the next report is read', async () => {
   await readReport();
-  const [manager = 0] = findReaders();
   const failures = [ENDLESS, ENDLESS].map(sql =>
     expect(db.queueReads(() => db.selectArrays(sql))).rejects.toThrow(DatabaseError),
   );
-  // Until their statements are slow, no others start.
-  const { length } = findReaders();
-  await expect.poll(() => findReaders().length).toBeGreaterThan(length);
-  process.kill(manager, 'SIGKILL');
+  await expect.poll(() => findReaders(file, 'readerProgram')).toHaveLength(2);
+  for (const host of findReaders(file, 'hostProgram')) process.kill(host, 'SIGKILL');
   await Promise.all(failures);
-  await expect.poll(findReaders).toEqual([]);
+  await expect.poll(() => findReaders(file)).toEqual([]);
   expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
 });
 
@@ -142,7 +134,7 @@ test('when the process that manages the readers dies, they end with it, and the 
 const endlessServer = (reads: number, lastStep: string) => `
   import { FileSqliteDatabase } from ${JSON.stringify(new URL('../../server/lib/fileSqliteDatabase.ts', import.meta.url))};
   const { queuedReader } = new FileSqliteDatabase(process.argv[1]);
-  const read = sql => queuedReader.read(sql, [], { purpose: 'report', seconds: 600 });
+  const read = (sql, purpose = 'report') => queuedReader.read(sql, [], { purpose, seconds: 600 });
   for (let report = 0; report < ${reads}; report += 1) read(\`${ENDLESS}\`);
   ${lastStep};
   console.log('ready');`;
@@ -150,14 +142,14 @@ const endlessServer = (reads: number, lastStep: string) => `
 test.each([
   { when: 'before they have started', reads: 1, lastStep: '' },
   { when: 'in the middle of a statement', reads: 1, lastStep: "await read('SELECT 2')" },
-  { when: 'while others start', reads: 20, lastStep: "await read('SELECT 2')" },
+  { when: 'while others start', reads: 20, lastStep: "await read('SELECT 2', 'list')" },
 ])('the readers of a server that was killed end as well, also $when', async ({ reads, lastStep }) => {
   const program = endlessServer(reads, lastStep);
   const server = spawn(process.execPath, ['--input-type=module', '--eval', program, file]);
   await once(server.stdout, 'data');
-  expect(findReaders()).not.toEqual([]);
+  expect(findReaders(file)).not.toEqual([]);
   server.kill('SIGKILL');
-  await expect.poll(findReaders).toEqual([]);
+  await expect.poll(() => findReaders(file)).toEqual([]);
 });
 
 test('a statement that takes too long is ended, and the next one is read', async () => {

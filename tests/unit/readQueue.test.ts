@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ReadLimits, ReadPurpose } from '../../server/lib/driver.ts';
 import { TooSlowError } from '../../server/lib/errors.ts';
 import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
-import { ReadQueue } from '../../server/lib/readQueue.ts';
+import { ReadQueue } from '../../server/lib/reading/readQueue.ts';
 
 const NOTHING = { names: [], lists: [] };
 

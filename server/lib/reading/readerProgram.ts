@@ -1,9 +1,9 @@
 import { flushCompileCache } from 'node:module';
-import { constants, getPriority, setPriority } from 'node:os';
-import type { SqlValue } from './driver.ts';
-import type { DatabaseError } from './errors.ts';
-import { rowBytes } from './rowBytes.ts';
-import { SqliteConnection } from './sqliteConnection.ts';
+import { getPriority, setPriority } from 'node:os';
+import type { SqlValue } from '../driver.ts';
+import type { DatabaseError } from '../errors.ts';
+import { rowBytes } from '../rowBytes.ts';
+import { SqliteConnection } from '../sqliteConnection.ts';
 
 /** A statement to run, `next` for its next rows, or `end` to close it early. */
 export type ReadRequest = { sql: string; values: SqlValue[] } | 'next' | 'end';
@@ -20,13 +20,14 @@ export interface ReadResponse {
 const MAX_ROWS = 500;
 const MAX_BYTES = 500_000;
 
-// Child process that reads an SQLite file through a read-only connection, with a lower priority than the server. It
-// ignores signals, because some reach all processes and the server must end first: that ends this process, too.
-const { PRIORITY_BELOW_NORMAL } = constants.priority;
-// A server that was started with a lower priority passes it on, and only root may raise it.
-if (getPriority() < PRIORITY_BELOW_NORMAL) setPriority(PRIORITY_BELOW_NORMAL);
+/** Response without rows. The first one tells that the process is ready. */
+const NO_ROWS: ReadResponse = { names: [], rows: [], bytes: 0, isLast: true };
+
+// Child process that reads an SQLite file through a read-only connection. It ignores signals, because some reach all
+// processes and the server must end first: that ends this process, too.
+const [, , filename = '', priority] = process.argv;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
-const connection = new SqliteConnection(String(process.argv[2]), { readOnly: true, timeout: 1000 });
+const connection = new SqliteConnection(filename, { readOnly: true, timeout: 1000 });
 let names: string[] = [];
 let rows: Generator<SqlValue[], undefined> | undefined;
 
@@ -36,9 +37,12 @@ process.on('message', (request: ReadRequest) => {
 });
 // A message to a process that has crashed fails with this event.
 process.on('error', () => {});
-process.send?.('ready');
+process.send?.(NO_ROWS);
 // Halves the time of the next start. By default the cache is stored at the exit, but most processes are killed.
 flushCompileCache();
+// Set after the start, which would take too long on a busy machine. Readers inherit a lower priority from the server, and
+// only root may raise it.
+if (getPriority() < Number(priority)) setPriority(Number(priority));
 
 function respond(request: Exclude<ReadRequest, 'end'>): ReadResponse {
   try {
@@ -50,7 +54,7 @@ function respond(request: Exclude<ReadRequest, 'end'>): ReadResponse {
   } catch (error) {
     // Sends plain fields, because an error loses its class between processes.
     const { message, code } = error as DatabaseError;
-    return { names: [], rows: [], bytes: 0, isLast: true, failure: { message, code } };
+    return { ...NO_ROWS, failure: { message, code } };
   }
 }
 

@@ -1,0 +1,114 @@
+import { availableParallelism, constants } from 'node:os';
+import type { Reader, ReadLimits, ReadPurpose, Rows, SqlValue } from '../driver.ts';
+import { FairSemaphore, runAsCaller } from '../fairSemaphore.ts';
+import { ReadingHost } from './readingHost.ts';
+import { ReadingProcess } from './readingProcess.ts';
+import { REPORTS_AT_ONCE } from './readQueue.ts';
+
+const { PRIORITY_BELOW_NORMAL, PRIORITY_LOW } = constants.priority;
+/** A dashboard needs about ten statements, but the server needs processor cores, too. */
+const STATEMENTS_AT_ONCE = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
+
+/**
+ * Reads an SQLite file in child processes, because only a process can be ended in the middle of a statement. Those of
+ * reports have a lower priority: they take what the others leave of the processor.
+ */
+export class SqliteReader implements Reader {
+  readonly atOnce = STATEMENTS_AT_ONCE;
+  readonly #host: ReadingHost;
+  readonly #quick: ProcessPool;
+  readonly #slow: ProcessPool;
+  /** Slots for statements, which the admitted requests share fairly. Tills do not wait for the statements of lists. */
+  readonly #slots: Record<ReadPurpose, FairSemaphore> = {
+    till: new FairSemaphore(2),
+    list: new FairSemaphore(STATEMENTS_AT_ONCE + 1),
+    // Every report can read at any time, and one that is alone can run several statements at once.
+    report: new FairSemaphore(
+      REPORTS_AT_ONCE + STATEMENTS_AT_ONCE - 1,
+      Number.POSITIVE_INFINITY,
+      REPORTS_AT_ONCE,
+    ),
+  };
+
+  constructor(filename: string) {
+    this.#host = new ReadingHost(filename);
+    this.#quick = new ProcessPool(this.#host, PRIORITY_BELOW_NORMAL);
+    this.#slow = new ProcessPool(this.#host, PRIORITY_LOW);
+  }
+
+  read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
+    const { purpose, request, signal = Number.POSITIVE_INFINITY } = limits;
+    const pool = purpose === 'report' ? this.#slow : this.#quick;
+    const run = () => pool.run(process => process.read(sql, values, limits));
+    return runAsCaller(request, () => this.#slots[purpose].run(run, signal));
+  }
+
+  /** Ends all processes. Unfinished reads fail. */
+  close(): Promise<void> {
+    return this.#host.close();
+  }
+}
+
+/** Reading processes of the same priority. They start one after another while statements wait, and stay. */
+class ProcessPool {
+  readonly #host: ReadingHost;
+  readonly #priority: number;
+  readonly #processes = new Set<ReadingProcess>();
+  readonly #idle = new Set<ReadingProcess>();
+  /** Statements that wait for a process, the oldest first. */
+  readonly #waiting: PromiseWithResolvers<ReadingProcess>[] = [];
+  #starting: ReadingProcess | undefined;
+
+  constructor(host: ReadingHost, priority: number) {
+    this.#host = host;
+    this.#priority = priority;
+  }
+
+  async run<Result>(work: (process: ReadingProcess) => Promise<Result>): Promise<Result> {
+    const process = await this.#acquire();
+    return work(process).finally(() => this.#release(process));
+  }
+
+  #acquire(): Promise<ReadingProcess> {
+    const next = Promise.withResolvers<ReadingProcess>();
+    this.#waiting.push(next);
+    const [idle] = this.#idle;
+    if (idle) this.#release(idle);
+    else this.#startNext();
+    return next.promise;
+  }
+
+  #release(process: ReadingProcess) {
+    if (!this.#processes.has(process)) return;
+    const next = this.#waiting.shift();
+    next?.resolve(process);
+    if (next) this.#idle.delete(process);
+    else this.#idle.add(process);
+  }
+
+  #startNext() {
+    if (this.#starting || this.#waiting.length === 0) return;
+    const process = new ReadingProcess(this.#host, this.#priority);
+    this.#starting = process;
+    this.#processes.add(process);
+    process.whenReady.then(
+      () => {
+        this.#starting = undefined;
+        this.#release(process);
+        this.#startNext();
+      },
+      // `whenEnded` handles it.
+      () => {},
+    );
+    process.whenEnded.then(error => this.#remove(process, error));
+  }
+
+  #remove(process: ReadingProcess, error: Error) {
+    this.#processes.delete(process);
+    this.#idle.delete(process);
+    if (process !== this.#starting) return this.#startNext();
+    this.#starting = undefined;
+    // Where the machine allows no further process, the waiting statements take one of those that are there.
+    if (this.#processes.size === 0) for (const next of this.#waiting.splice(0)) next.reject(error);
+  }
+}
