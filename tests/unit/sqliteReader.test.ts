@@ -70,12 +70,13 @@ test('reports that exceed the memory limit leave their readers to the next ones'
   expect(findReadingProcesses()).toHaveLength(1);
 });
 
-test('where no other reader can start, the next report waits for the one that is there', async () => {
+test('where no other reader can start, reports and lists wait for the one that is there', async () => {
   await read('SELECT 1');
   // Readers that start now find no file.
   renameSync(file, `${file}-moved`);
-  const reports = [1, 2, 3].map(request => read(REPORT, { request }));
-  expect(await Promise.all(reports)).toEqual(Array(3).fill([[1_000_000]]));
+  const purposes = ['report', 'report', 'list'] as const;
+  const reads = purposes.map((purpose, request) => read(REPORT, { purpose, request }));
+  expect(await Promise.all(reads)).toEqual(Array(3).fill([[1_000_000]]));
 });
 
 test('a reader that hangs while it starts is ended, and the next report finds another one', async () => {

@@ -38,8 +38,8 @@ export class SqliteReader implements Reader {
 
   read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
     const { purpose, request, signal = Number.POSITIVE_INFINITY } = limits;
-    const pool = purpose === 'report' ? this.#slow : this.#quick;
-    const run = () => pool.run(process => process.read(sql, values, limits));
+    const [pool, other] = purpose === 'report' ? [this.#slow, this.#quick] : [this.#quick, this.#slow];
+    const run = () => pool.run(process => process.read(sql, values, limits), other);
     return runAsCaller(request, () => this.#slots[purpose].run(run, signal));
   }
 
@@ -64,8 +64,18 @@ class ProcessPool {
     this.#priority = priority;
   }
 
-  async run<Result>(work: (process: ReadingProcess) => Promise<Result>): Promise<Result> {
-    const process = await this.#acquire();
+  /** Runs work with a process, or with one of the other pool if this one can start none. */
+  async run<Result>(
+    work: (process: ReadingProcess) => Promise<Result>,
+    other?: ProcessPool,
+  ): Promise<Result> {
+    let process: ReadingProcess;
+    try {
+      process = await this.#acquire();
+    } catch (error) {
+      if (other) return other.run(work);
+      throw error;
+    }
     return work(process).finally(() => this.#release(process));
   }
 
