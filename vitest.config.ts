@@ -4,10 +4,10 @@ import { missingPrograms } from './tests/support/programs.ts';
 
 const skipped = missingPrograms().map(({ project }) => project);
 
-/** The long day in WebKit would otherwise begin when all others are done, for projects go by their names. */
+/** Files that take a minute or more would otherwise end long after all others, for projects go by their names. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
-    const isLong = ({ project }: TestSpecification) => project.name === 'webkit';
+    const isLong = ({ project }: TestSpecification) => ['webkit', 'process'].includes(project.name);
     return (await super.sort(files)).sort((a, b) => Number(isLong(b)) - Number(isLong(a)));
   }
 }
