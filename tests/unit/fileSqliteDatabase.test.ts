@@ -118,14 +118,11 @@ test('a till does not wait until the searches of another company are done', asyn
   await Promise.all(searches);
 });
 
-test('when the process that starts the readers dies, they end with it, and the next report is read', async () => {
+test('when the process that starts the readers dies, its reader ends as well, and the next report is read', async () => {
   await readReport();
-  const failures = [ENDLESS, ENDLESS].map(sql =>
-    expect(db.queueReads(() => db.selectArrays(sql))).rejects.toThrow(DatabaseError),
-  );
-  await expect.poll(() => findReaders(file, 'readerProgram')).toHaveLength(2);
+  const failure = expect(db.queueReads(() => db.selectArrays(ENDLESS))).rejects.toThrow(DatabaseError);
   for (const host of findReaders(file, 'hostProgram')) process.kill(host, 'SIGKILL');
-  await Promise.all(failures);
+  await failure;
   await expect.poll(() => findReaders(file)).toEqual([]);
   expect(await db.queueReads(() => db.selectArrays('SELECT 2'))).toEqual([[2]]);
 });

@@ -1,10 +1,13 @@
 import type { Reader, ReadPurpose, Rows, Session } from '../driver.ts';
 import { TooSlowError } from '../errors.ts';
-import { type CallerName, currentCaller, FairSemaphore, runAsCaller } from '../fairSemaphore.ts';
+import { FairSemaphore } from '../fairSemaphore.ts';
 import type { ByteCounter } from '../rowBytes.ts';
 
-/** Number of reports that can read at the same time. */
-export const REPORTS_AT_ONCE = 6;
+const REPORT_SLOTS = 5;
+/** Two, so that slow lists leave the database to reports, and each company finds a slot more often. */
+const SLOW_LIST_SLOTS = 2;
+/** Number of requests that can read as reports at the same time. */
+export const REPORTS_AT_ONCE = REPORT_SLOTS + SLOW_LIST_SLOTS;
 /** Maximum queue length per company and queue. */
 const MAX_WAITING = 500;
 
@@ -18,11 +21,13 @@ export interface ReadOptions {
 
 type Work<Result> = (read: Session['read']) => Promise<Result>;
 
-/** Queue of one purpose: the slots for its requests, and the time limit of their statements. */
-const createQueue = (slots: number, seconds: number, minHolders?: number) => ({
-  slots: new FairSemaphore(slots, MAX_WAITING, minHolders),
+/** Queue for requests: their slots, and how their statements are read. */
+const createQueue = (slots: number, purpose: ReadPurpose, seconds: number) => ({
+  slots: new FairSemaphore(slots, MAX_WAITING),
+  purpose,
   seconds,
 });
+type Queue = ReturnType<typeof createQueue>;
 
 /**
  * Fair queues for reads that may be slow. This is the way of a read:
@@ -37,42 +42,44 @@ const createQueue = (slots: number, seconds: number, minHolders?: number) => ({
  */
 export class ReadQueue {
   readonly #reader: Reader;
-  readonly #queues: Record<ReadPurpose, ReturnType<typeof createQueue>>;
+  readonly #queues = {
+    till: createQueue(5, 'till', 5),
+    // More slots, because short reads leave theirs unused between two statements.
+    list: createQueue(8, 'list', 0.7),
+    report: createQueue(REPORT_SLOTS, 'report', 30),
+  };
+  /** Lists that exceeded their time limit start again here. */
+  readonly #slowLists = createQueue(SLOW_LIST_SLOTS, 'report', 30);
   #lastRequest = 0;
 
   constructor(reader: Reader) {
     this.#reader = reader;
-    this.#queues = {
-      till: createQueue(5, 5),
-      // More slots, because short reads leave theirs unused between two statements.
-      list: createQueue(8, 0.7),
-      // A company with many reports leaves one slot to its slow lists, and one to other companies.
-      report: createQueue(REPORTS_AT_ONCE, 30, 3),
-    };
   }
 
-  /** Runs work in the queue of its purpose. If a statement exceeds the time limit there, it starts again as a report. */
+  /** Runs work in the queue of its purpose. If it exceeds the time limit there, it starts again as a slow list. */
   async run<Result>(work: Work<Result>, options: ReadOptions): Promise<Result> {
     const { purpose = 'report' } = options;
-    const caller = currentCaller();
     try {
-      return await this.#runIn(purpose, caller, work, options);
+      return await this.#runIn(this.#queues[purpose], work, options);
     } catch (error) {
       if (purpose === 'report' || !(error instanceof TooSlowError)) throw error;
     }
-    return this.#runIn('report', `slow lists of ${caller}`, work, options);
+    return this.#runIn(this.#slowLists, work, options);
   }
 
-  async #runIn<Result>(purpose: ReadPurpose, caller: CallerName, work: Work<Result>, options: ReadOptions) {
-    const { slots } = this.#queues[purpose];
-    const timeout = options.signal ?? Number.POSITIVE_INFINITY;
-    const release = await runAsCaller(caller, () => slots.acquire(timeout));
-    return this.#read(purpose, work, options).finally(release);
+  #runIn<Result>(queue: Queue, work: Work<Result>, options: ReadOptions): Promise<Result> {
+    return queue.slots.run(
+      () => this.#read(queue, work, options),
+      options.signal ?? Number.POSITIVE_INFINITY,
+    );
   }
 
-  async #read<Result>(purpose: ReadPurpose, work: Work<Result>, options: ReadOptions): Promise<Result> {
+  async #read<Result>(
+    { purpose, seconds }: Queue,
+    work: Work<Result>,
+    options: ReadOptions,
+  ): Promise<Result> {
     options.signal?.throwIfAborted();
-    const { seconds } = this.#queues[purpose];
     const statements = new FairSemaphore(this.#reader.atOnce, Number.POSITIVE_INFINITY, 1);
     const running = new Set<Promise<Rows>>();
     const cancellation = new AbortController();
