@@ -49,7 +49,7 @@ export class SqliteReader implements Reader {
   }
 }
 
-/** Reading processes of the same priority. They start one after another while statements wait, and stay. */
+/** Reading processes of the same priority. They start when statements wait for them, and stay. */
 class ProcessPool {
   readonly #host: ReadingHost;
   readonly #priority: number;
@@ -57,7 +57,7 @@ class ProcessPool {
   readonly #idle = new Set<ReadingProcess>();
   /** Statements that wait for a process, the oldest first. */
   readonly #waiting: PromiseWithResolvers<ReadingProcess>[] = [];
-  #starting: ReadingProcess | undefined;
+  readonly #starting = new Set<ReadingProcess>();
 
   constructor(host: ReadingHost, priority: number) {
     this.#host = host;
@@ -84,7 +84,7 @@ class ProcessPool {
     this.#waiting.push(next);
     const [idle] = this.#idle;
     if (idle) this.#release(idle);
-    else this.#startNext();
+    else this.#startMissing();
     return next.promise;
   }
 
@@ -96,16 +96,16 @@ class ProcessPool {
     else this.#idle.add(process);
   }
 
-  #startNext() {
-    if (this.#starting || this.#waiting.length === 0) return;
+  /** Starts another process if more statements wait than processes are starting. */
+  #startMissing() {
+    if (this.#starting.size >= this.#waiting.length) return;
     const process = new ReadingProcess(this.#host, this.#priority);
-    this.#starting = process;
+    this.#starting.add(process);
     this.#processes.add(process);
     process.whenReady.then(
       () => {
-        this.#starting = undefined;
+        this.#starting.delete(process);
         this.#release(process);
-        this.#startNext();
       },
       // `whenEnded` handles it.
       () => {},
@@ -116,8 +116,7 @@ class ProcessPool {
   #remove(process: ReadingProcess, error: Error) {
     this.#processes.delete(process);
     this.#idle.delete(process);
-    if (process !== this.#starting) return this.#startNext();
-    this.#starting = undefined;
+    if (!this.#starting.delete(process)) return this.#startMissing();
     // Where the machine allows no further process, the waiting statements take one of those that are there.
     if (this.#processes.size === 0) for (const next of this.#waiting.splice(0)) next.reject(error);
   }
