@@ -33,9 +33,10 @@ process.on('message', (requests: HostRequest[]) => {
 });
 // A message to a server that has crashed fails with this event, and `disconnect` follows.
 process.on('error', () => {});
+// This process ends after the last reader: one that still has the file open would keep the server from removing the
+// write-ahead log.
 process.on('disconnect', () => {
   for (const reader of readers.values()) reader.kill('SIGKILL');
-  process.exit();
 });
 
 function start(id: number, priority: number) {

@@ -80,7 +80,7 @@ export class ReadQueue {
     options: ReadOptions,
   ): Promise<Result> {
     options.signal?.throwIfAborted();
-    const statements = new FairSemaphore(this.#reader.atOnce, Number.POSITIVE_INFINITY, 1);
+    const statementSlots = new FairSemaphore(this.#reader.atOnce, Number.POSITIVE_INFINITY, 1);
     const running = new Set<Promise<Rows>>();
     const cancellation = new AbortController();
     const { signal } = cancellation;
@@ -101,9 +101,12 @@ export class ReadQueue {
       return rows.finally(() => running.delete(rows));
     };
     try {
-      return await work((...statement) => statements.run(() => read(...statement), Number.POSITIVE_INFINITY));
+      return await work((...statement) =>
+        statementSlots.run(() => read(...statement), Number.POSITIVE_INFINITY),
+      );
     } catch (error) {
       cancellation.abort(error);
+      // The rows of a failed attempt are no longer needed, and a slow list is read again.
       options.countBytes?.(-total);
       throw error;
     } finally {

@@ -16,8 +16,10 @@ export class ReadingHost {
   readonly #filename: string;
   readonly #readers = new Map<number, ReadingProcess>();
   readonly #sendSoon = batchMessages<HostRequest>(requests => {
+    // A host that has just replaced another one must not start the readers of that one.
+    const current = requests.filter(({ id }) => this.#readers.has(id));
     // Without the callback, a process that has just ended would raise an error.
-    if (this.#process?.connected) this.#process.send(requests, () => {});
+    if (this.#process?.connected) this.#process.send(current, () => {});
   });
   #process: ChildProcess | undefined;
   #isClosed = false;
@@ -52,7 +54,8 @@ export class ReadingHost {
   async close() {
     this.#isClosed = true;
     if (!this.#process) return;
-    const end = once(this.#process, 'exit');
+    // Rejects if the process could not start.
+    const end = once(this.#process, 'exit').catch(() => {});
     if (this.#process.connected) this.#process.disconnect();
     const timer = setTimeout(() => this.kill(), CLOSE_TIMEOUT_MS);
     await end;

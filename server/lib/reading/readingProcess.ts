@@ -4,7 +4,10 @@ import type { HostMessage } from './hostProgram.ts';
 import type { ReadRequest, ReadResponse } from './readerProgram.ts';
 import type { ReadingHost } from './readingHost.ts';
 
-/** After a cancellation, a statement has so long to end by itself, which is cheaper than a new process. */
+/**
+ * After a cancellation or its time limit, a statement has so long to end by itself, which is cheaper than a new process.
+ * The server also receives a response that has arrived while it was busy.
+ */
 const CANCEL_DELAY_MS = 100;
 /** A process that takes longer to start hangs, for instance because the machine allows no more threads. */
 const START_TIMEOUT_MS = 10_000;
@@ -25,7 +28,7 @@ export class ReadingProcess {
   #error: Error | undefined;
 
   constructor(host: ReadingHost, priority: number) {
-    const timer = setTimeout(() => this.#kill(new Error('The process does not start')), START_TIMEOUT_MS);
+    const timer = setTimeout(() => this.kill(new Error('The process does not start')), START_TIMEOUT_MS);
     this.whenReady = this.#response.promise.finally(() => clearTimeout(timer));
     this.#host = host;
     this.#id = host.start(this, priority);
@@ -39,30 +42,29 @@ export class ReadingProcess {
   /** Runs a statement. Settles when the process is free for the next one, or has ended. */
   async read(sql: string, values: SqlValue[], { seconds, signal, countBytes }: ReadLimits): Promise<Rows> {
     signal?.throwIfAborted();
-    let timer = setTimeout(() => this.#kill(new TooSlowError()), seconds * 1000);
-    const cancel = () => {
+    const cancel = (reason: Error) => {
       clearTimeout(timer);
-      timer = setTimeout(() => this.#kill(signal?.reason), CANCEL_DELAY_MS);
+      timer = setTimeout(() => this.kill(reason), CANCEL_DELAY_MS);
     };
-    signal?.addEventListener('abort', cancel);
+    let timer = setTimeout(() => cancel(new TooSlowError()), seconds * 1000);
+    const onAbort = () => cancel(signal?.reason);
+    signal?.addEventListener('abort', onAbort);
     const lists: SqlValue[][] = [];
-    let response = this.#request({ sql, values });
     try {
-      for (;;) {
-        const { names, rows, bytes, isLast } = await response;
+      for (let request: ReadRequest = { sql, values }; ; request = 'next') {
+        const { names, rows, bytes, isLast } = await this.#request(request);
         signal?.throwIfAborted();
-        // The process reads the next rows while the server handles these.
-        if (!isLast) response = this.#request('next');
         countBytes?.(bytes);
         lists.push(...rows);
         if (isLast) return { names, lists };
       }
-    } finally {
-      const last = await response.catch(() => undefined);
-      clearTimeout(timer);
-      signal?.removeEventListener('abort', cancel);
+    } catch (error) {
       // An unfinished statement would keep SQLite from truncating its write-ahead log.
-      if (last && !last.isLast) this.#host.send({ id: this.#id, request: 'end' });
+      this.#host.send({ id: this.#id, request: 'end' });
+      throw error;
+    } finally {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', onAbort);
       if (this.#error) await this.whenEnded;
     }
   }
@@ -73,7 +75,7 @@ export class ReadingProcess {
     else this.#finish(message.end);
   }
 
-  /** Ends the process after its host, because it would finish its statement first. */
+  /** Called when the host has ended. Kills the process, which would otherwise finish its statement first. */
   abandon(reason: string) {
     killProcess(this.#pid);
     this.#finish(reason);
@@ -90,7 +92,7 @@ export class ReadingProcess {
   }
 
   /** Kills the process, because a statement cannot be stopped. */
-  #kill(reason: Error) {
+  kill(reason: Error) {
     if (this.#error) return;
     this.#fail(reason);
     const timer = setTimeout(() => this.#host.kill(), END_TIMEOUT_MS);

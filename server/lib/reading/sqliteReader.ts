@@ -38,8 +38,8 @@ export class SqliteReader implements Reader {
 
   read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
     const { purpose, request, signal = Number.POSITIVE_INFINITY } = limits;
-    const [pool, other] = purpose === 'report' ? [this.#slow, this.#quick] : [this.#quick, this.#slow];
-    const run = () => pool.run(process => process.read(sql, values, limits), other);
+    const [pool, fallback] = purpose === 'report' ? [this.#slow, this.#quick] : [this.#quick, this.#slow];
+    const run = () => pool.run(process => process.read(sql, values, limits), fallback);
     return runAsCaller(request, () => this.#slots[purpose].run(run, signal));
   }
 
@@ -49,12 +49,16 @@ export class SqliteReader implements Reader {
   }
 }
 
-/** Reading processes of the same priority. They start when statements wait for them, and stay. */
+/** After a load peak, surplus processes end when they have been idle for so long. */
+const MAX_IDLE_MS = 10_000;
+
+/** Reading processes of the same priority. They start when statements wait for them. */
 class ProcessPool {
   readonly #host: ReadingHost;
   readonly #priority: number;
   readonly #processes = new Set<ReadingProcess>();
-  readonly #idle = new Set<ReadingProcess>();
+  /** Idle processes with the timer that ends a surplus. The last one is taken first, so that a surplus stays idle. */
+  readonly #idle = new Map<ReadingProcess, NodeJS.Timeout>();
   /** Statements that wait for a process, the oldest first. */
   readonly #waiting: PromiseWithResolvers<ReadingProcess>[] = [];
   readonly #starting = new Set<ReadingProcess>();
@@ -64,36 +68,48 @@ class ProcessPool {
     this.#priority = priority;
   }
 
-  /** Runs work with a process, or with one of the other pool if this one can start none. */
+  /** Runs work with a process, or with one of the fallback if this pool can start none. */
   async run<Result>(
     work: (process: ReadingProcess) => Promise<Result>,
-    other?: ProcessPool,
+    fallback?: ProcessPool,
   ): Promise<Result> {
     let process: ReadingProcess;
     try {
       process = await this.#acquire();
     } catch (error) {
-      if (other) return other.run(work);
+      if (fallback) return fallback.run(work);
       throw error;
     }
-    return work(process).finally(() => this.#release(process));
+    return work(process).finally(() => this.#assign(process));
   }
 
   #acquire(): Promise<ReadingProcess> {
     const next = Promise.withResolvers<ReadingProcess>();
     this.#waiting.push(next);
-    const [idle] = this.#idle;
-    if (idle) this.#release(idle);
+    const idle = [...this.#idle.keys()].at(-1);
+    if (idle) this.#assign(idle);
     else this.#startMissing();
     return next.promise;
   }
 
-  #release(process: ReadingProcess) {
+  /** Gives the process to the statement that has waited longest, or keeps it idle. */
+  #assign(process: ReadingProcess) {
+    this.#removeIdle(process);
     if (!this.#processes.has(process)) return;
     const next = this.#waiting.shift();
-    next?.resolve(process);
-    if (next) this.#idle.delete(process);
-    else this.#idle.add(process);
+    if (next) next.resolve(process);
+    else this.#idle.set(process, setTimeout(() => this.#endSurplus(process), MAX_IDLE_MS).unref());
+  }
+
+  #removeIdle(process: ReadingProcess) {
+    clearTimeout(this.#idle.get(process));
+    this.#idle.delete(process);
+  }
+
+  #endSurplus(process: ReadingProcess) {
+    if (this.#idle.size === 1) return;
+    this.#removeIdle(process);
+    process.kill(new Error('The process is not needed any more'));
   }
 
   /** Starts another process if more statements wait than processes are starting. */
@@ -105,7 +121,7 @@ class ProcessPool {
     process.whenReady.then(
       () => {
         this.#starting.delete(process);
-        this.#release(process);
+        this.#assign(process);
       },
       // `whenEnded` handles it.
       () => {},
@@ -115,7 +131,7 @@ class ProcessPool {
 
   #remove(process: ReadingProcess, error: Error) {
     this.#processes.delete(process);
-    this.#idle.delete(process);
+    this.#removeIdle(process);
     if (!this.#starting.delete(process)) return this.#startMissing();
     // Where the machine allows no further process, the waiting statements take one of those that are there.
     if (this.#processes.size === 0) for (const next of this.#waiting.splice(0)) next.reject(error);
