@@ -156,6 +156,9 @@ test('a changed sale lacks an invoice from its credit note until a new invoice g
   await send(await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id }));
   const due = { needs_attention: true, credit_note_due: false, new_invoice_due: true };
   expect(await list()).toMatchObject([{ full_number: 'FE1', ...due }, { needs_attention: false }]);
+  // The reversed invoice does not become valid again.
+  await changeTo(1);
+  expect(await list()).toMatchObject([{ full_number: 'FE1', ...due }, { needs_attention: false }]);
   await send(await invoice(sale_id));
   expect((await list()).filter(({ needs_attention }) => needs_attention)).toEqual([]);
 });

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aBar, barTest, openCounter, openSecondTill, openSecondWindow } from '../support/bar.ts';
-import { aColleague } from '../support/server.ts';
+import { aBar, barTest, openCounter, openScreen, openSecondTill, openSecondWindow } from '../support/bar.ts';
+import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { fillSignIn, visit } from '../support/visit.ts';
 import { pauseBetweenPresses } from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
@@ -284,6 +284,30 @@ barTest(
     expect(saleItems).toHaveLength(1);
   },
 );
+
+barTest('the table that is shown stays selected when the cashier signs in again', async () => {
+  // With several companies on the server, the sign-in form asks for one.
+  await anOwner();
+  const shop = await aBar();
+  const { owner } = shop;
+  await shop.sell(shop.products[2] ?? 0, 1);
+  const till = await openScreen('/pos-orders', owner);
+  await till.press('Vender');
+  await till.order('Agua');
+  await till.press('Volver atrás');
+  await till.press('Restaurar en POS');
+  await till.main.getByText('Venta restaurada desde').waitFor();
+  await till.openTable('Mesa 1');
+  const json = { success: false, message: 'Token has expired' };
+  await till.page.route('**/api/**', route => route.fulfill({ status: 401, json }));
+  await till.returnToWindow();
+  await till.page.getByText('Sesión vencida').first().waitFor();
+  await till.page.unroute('**/api/**');
+  await till.press(new RegExp(owner.email));
+  await fillSignIn(till.page, owner);
+  await till.order('Agua');
+  expect(await till.collect()).toBe(6000);
+});
 
 barTest('after a sale of another till, the computer is at its own again', async () => {
   const shop = await aBar();

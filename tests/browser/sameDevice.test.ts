@@ -159,6 +159,18 @@ barTest('a new window continues the last order, unless another one shows it', as
   expect(await left.collect()).toBe(3000);
 });
 
+barTest('a window that has left the last order to another one does not hide it from the next', async () => {
+  const shop = await aBar();
+  const left = await openCounter(shop, shop.owner);
+  await left.order('Agua');
+  const right = await openSecondWindow(left);
+  await right.main.getByRole('heading', { name: 'Mesa 2' }).waitFor();
+  await left.page.close();
+  const next = await openSecondWindow(right);
+  await next.main.getByRole('heading', { name: 'Mesa 1' }).waitFor();
+  expect(await next.collect()).toBe(3000);
+});
+
 barTest('two windows of one counter share its tables, and a table that is charged goes in both', async () => {
   const shop = await aBar();
   const left = await openCounter(shop, shop.owner);

@@ -327,6 +327,11 @@ test.each([
     shares: [4000, 13_000, 13_000],
   },
   {
+    event: 'Ana also pays the six that were ordered before her payment was undone',
+    steps: [pays('Ana'), pizzas(12), undoes('Ana'), types('Ana', '40000')],
+    shares: [40_000, 10_000, 10_000],
+  },
+  {
     event: 'Eva leaves after the only payment was undone',
     steps: [pays('Ana'), pizzas(12), undoes('Ana'), leaves('Eva')],
     shares: [15_000, 15_000],

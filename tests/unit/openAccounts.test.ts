@@ -384,6 +384,17 @@ test('windows of one device lose nothing that somebody did in another one, and w
   expect(setItem.mock.calls.length).toBe(writes);
 });
 
+test('a new account keeps the name that it shows when its first product is added', async () => {
+  const [empty, order] = [createPosTab(), addLine(createPosTab('Mesa 2'), newLine(bread))];
+  saveAccounts(keyOfAccounts('reloaded'), { tabs: [empty, order], activeTabId: order.id });
+  const accounts = accountsStoreOf('reloaded');
+  await accounts.change(state => closeAccount(state, order.id));
+  const shownName = () => shownTabs(accounts.get()).find(({ id }) => id === accounts.get().activeTabId)?.name;
+  const name = shownName();
+  await addProduct(accounts, water);
+  expect(shownName()).toBe(name);
+});
+
 test('what was pressed right before a window closes is kept, and once', async () => {
   // Another window holds the cross-tab lock, so the change is written later.
   const request = (_: string, work: () => unknown) => Promise.resolve().then(work);

@@ -29,6 +29,12 @@ export function accountsStoreOf(terminalId: string): AccountsStore {
   return accounts;
 }
 
+/** Selects an account as `withSelection` does. Removes the placeholder, whose name the new account takes. */
+function selectUsed(before: WindowAccounts, { tabs, activeTabId }: PosTabsState, nextDraft?: PosTab) {
+  const isUsed = (tab: PosTab) => tab.id === activeTabId || !isPlaceholder(tab, tabs);
+  return withSelection(before, { tabs: tabs.filter(isUsed), activeTabId }, nextDraft);
+}
+
 function createAccountsStore(key: string) {
   /** Accounts as stored on the device, with the account selected in this window. */
   let kept: WindowAccounts = {
@@ -38,11 +44,9 @@ function createAccountsStore(key: string) {
     draft: createPosTab(),
   };
   const read = () => {
-    const { activeTabId } = kept;
     const { tabs } = loadAccounts(key);
-    const isUsed = (tab: PosTab) => tab.id === activeTabId || !isPlaceholder(tab, tabs);
     // Falls back to the accounts of this window, for devices that refuse to store any.
-    return withSelection(kept, { tabs: tabs.length > 0 ? tabs.filter(isUsed) : kept.tabs, activeTabId });
+    return selectUsed(kept, { ...kept, tabs: tabs.length > 0 ? tabs : kept.tabs });
   };
   kept = read();
   /** Optimistic updates: already displayed, but not stored yet. */
@@ -80,7 +84,7 @@ function createAccountsStore(key: string) {
     const nextDraft = createPosTab();
     const update = (state: WindowAccounts) => {
       const next = updater(state);
-      return next === state ? state : withSelection(state, next, nextDraft);
+      return next === state ? state : selectUsed(state, next, nextDraft);
     };
     pending = [...pending, update];
     show();
@@ -98,7 +102,13 @@ function createAccountsStore(key: string) {
     return after;
   }
 
+  /** Selects a new account in this window. Does not store that: the next window continues the last order. */
+  const leaveAccount = () => {
+    kept = selectUsed(kept, { ...kept, activeTabId: '' });
+    show();
+  };
+
   /** Runs `work` with the current accounts while no window can change them. */
   const runLocked = <Result>(work: (state: PosTabsState) => Result) => withLock(key, () => work(read()));
-  return { key, get: shown.get, use: shown.use, change, runLocked };
+  return { key, get: shown.get, use: shown.use, change, leaveAccount, runLocked };
 }

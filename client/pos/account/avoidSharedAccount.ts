@@ -11,7 +11,7 @@ interface Message {
  * another window shows the same account, selects a new one: two users would fill the same order. Returns a function
  * that ends it. Uses messages, because browsers have no Web Locks over plain HTTP.
  */
-export function avoidSharedAccount({ key, get, change }: AccountsStore, isJustOpened: boolean) {
+export function avoidSharedAccount({ key, get, leaveAccount }: AccountsStore, isJustOpened: boolean) {
   const channel = openChannel(key);
   if (!channel) return undefined;
   const send = (message: Message) => channel.postMessage(message);
@@ -22,7 +22,7 @@ export function avoidSharedAccount({ key, get, change }: AccountsStore, isJustOp
   channel.onmessage = ({ data: { accountId, isShown } }: MessageEvent<Message>) => {
     if (accountId !== get().activeTabId) return;
     if (!isShown) send({ accountId, isShown: true });
-    else if (mayLeave) change(state => ({ ...state, activeTabId: '' }));
+    else if (mayLeave) leaveAccount();
   };
   if (isJustOpened) send({ accountId: get().activeTabId, isShown: false });
   return () => channel.close();

@@ -42,11 +42,16 @@ export const totalPaidByGuests = ({ splitGuests }: Pick<Split, 'splitGuests'>) =
 
 /** Amount that the guests share: the line's current price, or less if less is open of the bill. */
 function sharedAmountOf(split: PosTab, currency: string) {
+  const { splitGuests } = split;
   const line = sharedLine(split);
   const worth = line ? roundToCurrency(amountsOf(line).total, currency) : 0;
-  // After all payments were undone, the guests share what they had agreed on, and nothing that was ordered since.
-  const agreed = split.splitGuests.some(hasPaid) ? worth : (split.sharedAmount ?? worth);
-  return Math.min(worth, agreed, billOf(split, currency).balance + totalPaidByGuests(split));
+  const open = billOf(split, currency).balance + totalPaidByGuests(split);
+  const { sharedAmount = worth } = split;
+  // After all payments were undone, the guests share what they had agreed on, and nothing that was ordered since, unless
+  // the cashier types shares that are higher.
+  const isAgreed =
+    !splitGuests.some(hasPaid) && sumOfShares(splitGuests.filter(hasTypedShare)) <= sharedAmount;
+  return Math.min(worth, open, isAgreed ? sharedAmount : worth);
 }
 
 /** Guest with the calculated share, the paid and the open amount. */
@@ -83,11 +88,12 @@ export function guestsOf(split: PosTab, currency: string) {
 
 const hasPaid = ({ payments }: SplitGuest) => payments.length > 0;
 const paidBy = ({ payments }: SplitGuest) => sumOf(payments);
-const hasEqualShare = (guest: SplitGuest) => guest.amount.trim() === '' && !hasPaid(guest);
+const hasTypedShare = ({ amount }: SplitGuest) => amount.trim() !== '';
+const hasEqualShare = (guest: SplitGuest) => !hasTypedShare(guest) && !hasPaid(guest);
 
 /** Share that was typed, or fixed by a payment. Undefined if the typed one is invalid. */
 const ownShareOf = (guest: SplitGuest) =>
-  guest.amount.trim() ? readAmount(guest.amount) : (guest.fixedShare ?? paidBy(guest));
+  hasTypedShare(guest) ? readAmount(guest.amount) : (guest.fixedShare ?? paidBy(guest));
 
 /** Sum of these shares. A guest who has paid more than the present share has paid the difference for the others. */
 const sumOfShares = (guests: readonly SplitGuest[]) =>

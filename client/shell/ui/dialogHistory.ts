@@ -23,7 +23,7 @@ const readHistoryState = (): HistoryState => window.history.state ?? {};
  */
 let currentIndex = 0;
 
-/** True once Back or Forward has led to another screen since the page was loaded. */
+/** True if Back or Forward has led to another screen since the last call of `isNewVisit`. */
 let hasReturned = false;
 
 export function useDialogHistoryEntry() {
@@ -36,11 +36,16 @@ export function useDialogHistoryEntry() {
   }, []);
 }
 
-/** True if the user comes from another screen, also with Back or Forward; false if the page was reloaded. */
+/**
+ * True if the user comes from another screen, also with Back or Forward; false if the page was reloaded, or is shown again
+ * after its session had expired.
+ */
 export function isNewVisit(): boolean {
   const state = readHistoryState();
+  const isNew = !state.isVisited || hasReturned;
+  hasReturned = false;
   window.history.replaceState({ ...state, isVisited: true }, '');
-  return !state.isVisited || hasReturned;
+  return isNew;
 }
 
 /** Number of entries back to the previous screen; 0 if the window showed another site before. */
@@ -67,13 +72,14 @@ function handlePopState(event: PopStateEvent) {
   }
   const isBack = state.idx < currentIndex;
   currentIndex = state.idx;
-  hasReturned = true;
   if (isBelowDialog && isBack) {
     // The entries of the dialog and of its screen look the same, so one step back skips both. The first screen of the window stays.
     event.stopImmediatePropagation();
     window.history.replaceState(state, '');
     window.history.back();
+    return;
   }
+  hasReturned = true;
 }
 
 /** Has to be called before the router is created, because it must handle the event first. */

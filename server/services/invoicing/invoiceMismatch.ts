@@ -64,7 +64,9 @@ function isOutdated({ invoice, stage, remainder }: StagedInvoice, sale: ServedSa
   if (sale.status === 'CANCELLED') return stage !== 'credited';
   // The goods in a note are typed by the user, so only its amount can be compared, to the peso.
   const isCorrected = remainder !== undefined && Math.abs(remainder - toCents(sale.total_amount)) < 100;
-  return !isCorrected && !isInvoiceOf(invoice.payload, sale);
+  // The invoice stays reversed, even if the sale is changed back to what was invoiced.
+  const isReversed = stage === 'credited' && invoice.needs_credit_note;
+  return !isCorrected && (isReversed || !isInvoiceOf(invoice.payload, sale));
 }
 
 function isInvoiceOf(invoiced: InvoiceInput, sale: ServedSale): boolean {
