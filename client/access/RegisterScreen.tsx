@@ -47,7 +47,10 @@ const maxLengthOf = (name: Field) => (name === 'username' ? 50 : 255);
 
 /** Rules with text keys as messages, so that a visible message follows a change of the language. */
 const { required, email, atLeast } = rulesOf(key => key);
-/** The same limits as on the server, which removes surrounding blanks first. */
+/**
+ * The same limits as on the server, which removes surrounding blanks first. The `maxLength` of a field would not do: it
+ * only prevents a submit, and the next step is shown without one.
+ */
 const nameRules = (name: 'fullName' | 'username' | 'companyName', minLength: number) => ({
   ...required,
   ...atLeast(minLength, `validation.${name}MinLength`),

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { findAccessibilityViolations } from '../support/browser.ts';
+import { findAccessibilityViolations, renderFrames } from '../support/browser.ts';
 import { servePhoneClient } from '../support/phoneClient.ts';
 import { anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -343,12 +343,6 @@ test.each(PHONES)('everything can be seen and reached on $phone', async ({ openK
   const { body } = await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`);
   expect(body.data.totals).toMatchObject({ real_amount: -3000 });
 });
-
-/** Waits until the page has handled its resize and scroll events, which come with the next frame. */
-const renderFrames = (page: Page) =>
-  page.evaluate(
-    () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve(null)))),
-  );
 
 test.each(PHONES)('a long form stays where the user has scrolled to on $phone', async phone => {
   const viewport = { width: 360, height: 740 };

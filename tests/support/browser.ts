@@ -57,6 +57,12 @@ export async function searchAndChoose(page: Page, label: string, text: string): 
   await page.getByRole('option', { name: text }).first().click();
 }
 
+/** Waits until the page has handled its resize and scroll events, which come with the next frame. */
+export const renderFrames = (page: Page) =>
+  page.evaluate(
+    () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve(null)))),
+  );
+
 /** Number of lines that the first word of a text takes; more than 1 if the word is broken. */
 export const linesOfWord = (text: Locator): Promise<number> =>
   text.evaluate(({ firstChild }) => {

@@ -4,7 +4,7 @@ import { formatNumber } from '../../client/reports/frame/formatNumber.ts';
 import { currentTexts, setLanguage } from '../../client/shell/texts/useTexts.ts';
 import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
 import {
-  ambiguousQuantityError,
+  quantityError,
   readAmount,
   readQuantity,
   writeAmount,
@@ -80,10 +80,9 @@ describe.each(['es', 'en'] as const)('in %s', language => {
   test('a quantity that the program writes, or offers where it asks, reads back the same', () => {
     const quantities = [0.000001, 0.5, 1.6, 12.355, 1600, 1_234_567.125];
     expect(quantities.map(quantity => readQuantity(writeQuantity(quantity)))).toEqual(quantities);
-    const question = ambiguousQuantityError('12.355', currentTexts().t);
-    const offered = question?.match(/\d+(,\d+)?/g) ?? [];
+    const question = quantityError('12.355', currentTexts().t);
+    const offered = question.match(/\d+(,\d+)?/g) ?? [];
     expect(offered.map(readQuantity)).toEqual([12_355, 12.355]);
-    expect(ambiguousQuantityError('12,5', currentTexts().t)).toBeUndefined();
   });
 });
 

@@ -7,7 +7,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
-import { ambiguousQuantityError, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import { quantityError, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
 import type { Product } from '../catalogTypes.ts';
@@ -29,10 +29,8 @@ export function MovementQuantityField({ form }: { form: MovementForm }) {
   const available = onHandText && `${t('fallback.availableQuantity')}: ${onHandText}`;
 
   const validate = (text: string) => {
-    const doubt = ambiguousQuantityError(text, t);
-    if (doubt) return doubt;
     const quantity = readQuantity(text) ?? 0;
-    if (quantity <= 0) return t('controls.badQuantity');
+    if (quantity <= 0) return quantityError(text, t);
     if (onHand === undefined || subtractStock(onHand, quantity) >= 0) return true;
     return `${t('fallback.quantityNotAvailable')}: ${onHandText}`;
   };

@@ -10,7 +10,7 @@ import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { ambiguousQuantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { quantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import type { MeasurementUnit } from '../catalogTypes.ts';
 import {
   isBulk,
@@ -50,7 +50,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
   };
   const isPositive = (text: string) => {
     const quantity = readQuantity(text || '0');
-    if (quantity === undefined) return ambiguousQuantityError(text, t) ?? t('presentations.notNumber');
+    if (quantity === undefined) return quantityError(text, t, 'presentations.notNumber');
     return quantity > 0 || t('presentations.notPositive');
   };
 

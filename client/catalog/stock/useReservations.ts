@@ -3,7 +3,7 @@ import { roundQuantity } from '../../../shared/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { ambiguousQuantityError, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import { quantityError, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import type { Reservation } from '../catalogTypes.ts';
 import { STOCK_PATH } from './availableStock.ts';
 import { type StockRow, stockKeyOf } from './stockGrid.ts';
@@ -44,8 +44,8 @@ export function useReservations() {
     save: (row: StockRow) => {
       const quantity = readQuantity(textOf(row));
       if (quantity !== undefined) return saving.mutate({ row, quantity });
-      const doubt = ambiguousQuantityError(textOf(row), t);
-      toastService.error(t('reservedQuantity.warning'), doubt ?? t('reservedQuantity.enterQuantityWarning'));
+      const error = quantityError(textOf(row), t, 'reservedQuantity.enterQuantityWarning');
+      toastService.error(t('reservedQuantity.warning'), error);
     },
   };
 }

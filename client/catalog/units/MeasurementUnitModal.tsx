@@ -5,7 +5,7 @@ import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
-import { ambiguousQuantityError, readQuantity } from '../../shell/values/amounts.ts';
+import { quantityError, readQuantity } from '../../shell/values/amounts.ts';
 import type { MeasurementUnitRecord } from '../catalogTypes.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';
 import { NEW_UNIT, UNIT_FIELD_GROUPS, unitBodyOf, valuesOf, withDecimals } from './unitForm.ts';
@@ -53,10 +53,7 @@ export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitReco
       <NumberField
         label={t('modals.unit.step')}
         {...field('quantity_step', {
-          validate: text =>
-            text.trim() === '' ||
-            readQuantity(text) !== undefined ||
-            (ambiguousQuantityError(text, t) ?? t('controls.badQuantity')),
+          validate: text => text.trim() === '' || readQuantity(text) !== undefined || quantityError(text, t),
         })}
       />
       <NumberField

@@ -9,7 +9,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { cellLabelsOf, type FieldColumn, FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
-import { ambiguousQuantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { quantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import { QuotationItemField } from './QuotationItemField.tsx';
 import {
   formLineTotal,
@@ -52,8 +52,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
       />
     ),
   });
-  const checkQuantity = (text: string) =>
-    ambiguousQuantityError(text, t) ?? ((readQuantity(text) ?? 0) > 0 || t('controls.badQuantity'));
+  const checkQuantity = (text: string) => (readQuantity(text) ?? 0) > 0 || quantityError(text, t);
   const checkPrice = (text: string, line: QuotationFormLine) =>
     readAmount(text) !== undefined || isBlank(line) || t('controls.badAmount');
   const checkAmount = (text: string) => {

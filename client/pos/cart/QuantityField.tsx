@@ -1,6 +1,6 @@
 import { useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { ambiguousQuantityError, readQuantity } from '../../shell/values/amounts.ts';
+import { quantityError, readQuantity } from '../../shell/values/amounts.ts';
 import { writePlain } from '../../shell/values/formatting.ts';
 import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
@@ -22,8 +22,7 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
     return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
   });
   const errorOf = (text: string) =>
-    ambiguousQuantityError(text, t) ??
-    t(readQuantity(text) === undefined ? 'sale.badQuantity' : 'sale.wholeOnly');
+    readQuantity(text) === undefined ? quantityError(text, t, 'sale.badQuantity') : t('sale.wholeOnly');
   return (
     <>
       <input

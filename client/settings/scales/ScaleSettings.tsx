@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
-import { ambiguousQuantityError } from '../../shell/values/amounts.ts';
+import { isAmbiguous, quantityError } from '../../shell/values/amounts.ts';
 import type { ScaleType, ScaleValues } from './scaleForm.ts';
 
 const PARITIES = ['None', 'Even', 'Odd', 'Mark', 'Space'];
@@ -14,7 +14,7 @@ type NumberName = 'port' | 'timeout_ms' | 'baud_rate' | 'value' | 'drift';
 
 /** Registers the field of a numeric setting. */
 export const numberFieldsOf = (form: UseFormReturn<ScaleValues>, t: Translate) => (name: NumberName) =>
-  fieldsOf(form)(`config.${name}`, { validate: text => ambiguousQuantityError(text, t) });
+  fieldsOf(form)(`config.${name}`, { validate: text => !isAmbiguous(text) || quantityError(text, t) });
 
 interface ScaleSettingsProps {
   type: ScaleType;

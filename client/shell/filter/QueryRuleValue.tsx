@@ -4,7 +4,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { Options, SelectField, TextField } from '../ui/Field.tsx';
 import { AmountField, NumberField } from '../ui/NumberField.tsx';
-import { ambiguousQuantityError } from '../values/amounts.ts';
+import { quantityError } from '../values/amounts.ts';
 import {
   buildFieldOptions,
   type FieldOption,
@@ -48,7 +48,7 @@ function Bounds<Row>({ field, rule, isTried, onChange }: QueryRuleValueProps<Row
       value={typed}
       error={
         isTried && Number.isNaN(readBound(typed, field))
-          ? (ambiguousQuantityError(typed, t) ?? t('queryFilter.badNumber'))
+          ? quantityError(typed, t, 'queryFilter.badNumber')
           : undefined
       }
       onChange={({ target }) => change(target.value)}

@@ -3,7 +3,7 @@ import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import {
-  ambiguousQuantityError,
+  quantityError,
   readAmount,
   readQuantity,
   readSigned,
@@ -64,12 +64,12 @@ function useHeldAmount({ amount, onAmount, isQuantity, isSigned }: HeldAmount) {
   const written = amount === undefined || Number.isNaN(amount) ? '' : write(amount);
   const value = isTyped ? typed : written;
   const ref = useReselectOnChange(value, isTyped);
-  const doubt = isQuantity ? ambiguousQuantityError(typed, t) : undefined;
+  const error = isQuantity ? quantityError(typed, t) : t('controls.badAmount');
   if (!onAmount) return undefined;
   return {
     ref,
     value,
-    error: Number.isNaN(amount) ? (doubt ?? t('controls.badAmount')) : undefined,
+    error: Number.isNaN(amount) ? error : undefined,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
       setTyped(target.value);
       onAmount(meaningOf(target.value));

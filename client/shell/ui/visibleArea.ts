@@ -1,5 +1,5 @@
-/** Heights in rem below which the page has these classes, like the media queries beside them in `tokens.css`. */
-const LOW_HEIGHTS = { low: 30, lowest: 24 };
+/** Heights of the visible area in rem, below which the page has these classes. With large text it has all of them. */
+const LOW_HEIGHTS = { short: 46, low: 30, lowest: 24 };
 
 /** Event of the window after an on-screen keyboard was put away. On Android, its field keeps the focus. */
 export const KEYBOARD_HIDDEN = 'keyboardhidden';
@@ -18,8 +18,9 @@ function styleVisibleArea(top: number, height: number) {
   for (const [name, value] of Object.entries(properties))
     root.style.setProperty(name, isCovered ? value : null);
   const rem = Number.parseFloat(getComputedStyle(root).fontSize);
+  const isTextLarge = matchMedia('(width < 20rem)').matches;
   for (const [name, limit] of Object.entries(LOW_HEIGHTS))
-    root.classList.toggle(name, isCovered && height < limit * rem);
+    root.classList.toggle(name, isTextLarge || height < limit * rem);
 }
 
 /** The last field or line that is visible as a whole in an element that scrolls. */
@@ -61,8 +62,11 @@ export function watchVisibleArea() {
     if (shown?.closest('.dialog, .order'))
       (shown.closest('.field, .cart-line') ?? shown).scrollIntoView({ block: 'nearest' });
   };
+  update();
   viewport.addEventListener('resize', update);
   viewport.addEventListener('scroll', update);
+  // The user may return from the settings of the browser, where a new font size causes no event.
+  window.addEventListener('focus', update);
   window.addEventListener('focusin', ({ target }) => {
     current = target as Element;
   });

@@ -1,5 +1,5 @@
 import { readAmount, readQuantity as readClear, roundMoney } from '../../../shared/amounts.ts';
-import type { Translate } from '../texts/translator.ts';
+import type { TextKey, Translate } from '../texts/translator.ts';
 import { writePlain } from './formatting.ts';
 
 export { readAmount } from '../../../shared/amounts.ts';
@@ -13,9 +13,9 @@ export const isUnreadable = (text: string) => text.trim() !== '' && readAmount(t
  */
 const AMBIGUOUS = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 
-const isAmbiguous = (text: string) => AMBIGUOUS.test(text.trim());
+export const isAmbiguous = (text: string) => AMBIGUOUS.test(text.trim());
 
-/** Parses a quantity. Undefined for an ambiguous text: `ambiguousQuantityError` then asks what is meant. */
+/** Parses a quantity. Undefined for an ambiguous text: `quantityError` then asks what is meant. */
 export const readQuantity = (text: string) => (isAmbiguous(text) ? undefined : readClear(text));
 
 /** Formats a quantity for a field, so that `readQuantity` returns the same number. */
@@ -24,9 +24,9 @@ export function writeQuantity(quantity: number): string {
   return isAmbiguous(written) ? `${written}0` : written;
 }
 
-/** Validation message that asks which quantity is meant, if the text is ambiguous. */
-export function ambiguousQuantityError(text: string, t: Translate): string | undefined {
-  if (!isAmbiguous(text)) return undefined;
+/** Validation message for a refused quantity. If the text is ambiguous, it asks which quantity is meant. */
+export function quantityError(text: string, t: Translate, message: TextKey = 'controls.badQuantity'): string {
+  if (!isAmbiguous(text)) return t(message);
   const [before = '', decimals = ''] = text.trim().split(/[.,]/);
   const readings = { whole: before + decimals, fraction: writeQuantity(Number(`${before}.${decimals}`)) };
   return t('controls.unclearQuantity', readings);
