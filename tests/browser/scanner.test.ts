@@ -173,6 +173,20 @@ test('with the payment open a scanner changes no amount, and a quick hand pays',
   await page.getByRole('dialog').getByText('$ 94.400').waitFor();
 });
 
+test('Enter pays after a code that has no end, and that the amount received has refused', async () => {
+  const page = await visit(COUNTER, { person: owner });
+  await press(page, /^Agua/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  await page.getByLabel('Recibido para cambio').fill('6.000');
+  const scan = await scanner(page);
+  await scan(CODE, []);
+  await page.getByText('No se usó el código').waitFor();
+  await scan('');
+  await page.getByRole('article').waitFor();
+  await page.getByRole('dialog').getByText('$ 400').waitFor();
+});
+
 test('a scanner never selects who owes the money, and a quick hand does', async () => {
   const page = await visit(COUNTER, { person: owner });
   await press(page, /^Agua/);
@@ -189,6 +203,36 @@ test('a scanner never selects who owes the money, and a quick hand does', async 
   const focus = () => client.focus();
   const codes = ['C1', '44', 'CAB', 'DONA', 'CARLOS 1'];
   await scanEverything(await scanner(page), SCANNERS, focus, readClient, () => 'Ana', codes);
+});
+
+test('a code in a list or a date changes neither them nor a field that depends on them', async () => {
+  const page = await visit('/stock-movements', { person: owner });
+  await press(page, 'Añadir Movimiento');
+  const field = (label: string) => page.getByLabel(label, { exact: true });
+  const type = field('Tipo *');
+  const direction = field('Tipo de Movimiento *');
+  const expiry = field('Fecha de vencimiento');
+  await type.selectOption('Ajuste');
+  await direction.selectOption('SALIDA');
+  const scan = await scanner(page);
+  const read = () => Promise.all([type.inputValue(), direction.inputValue()]);
+  const unchanged = () => ['ADJUSTMENT', 'OUT'];
+  // The first letters select "Compra" and "Stock Inicial", whose goods arrive.
+  await scanEverything(scan, SCANNERS, () => type.focus(), read, unchanged, ['CHO-70', 'SAL 500']);
+
+  await direction.selectOption('ENTRADA');
+  for (const date of ['', '2030-05-31']) {
+    await expiry.fill(date);
+    const readDate = () =>
+      expiry.evaluate((field: HTMLInputElement) => [field.value, field.validity.badInput]);
+    await scanEverything(
+      scan,
+      SCANNERS,
+      () => expiry.focus(),
+      readDate,
+      () => [date, false],
+    );
+  }
 });
 
 test('a quick hand continues what it has typed in the search', async () => {

@@ -3,6 +3,8 @@ import { addKey, isScanned, NO_KEYS } from '../../client/shell/ui/keySequence.ts
 
 /** Key intervals in milliseconds, repeated for longer texts. */
 const WIRELESS = [60, 35, 180, 45, 20];
+/** A pause before the zeros of a code, which are no "000" key. */
+const PAUSE_FIRST = [180, 20, 20, 20, 20, 20, 20, 20];
 const QUICK_TYPIST = [95, 62, 110, 74, 130, 58, 104, 88];
 /** A key for "000" sends its characters at once. */
 const KEYPAD = [90, 1, 1];
@@ -17,6 +19,7 @@ test.each<[text: string, intervals: number[], end: boolean, isCode: boolean]>([
   ['CAFE 500 G', [30], false, true],
   ['7701234567890', WIRELESS, true, true],
   ['7701234567890', WIRELESS, false, true],
+  ['10000012', PAUSE_FIRST, true, true],
   ['A1', [5], false, false],
   ['doña rosa', QUICK_TYPIST, true, false],
   ['7701234567890', QUICK_TYPIST, true, false],

@@ -12,7 +12,7 @@ let keys = NO_KEYS;
 let pressedKey = '';
 /** Field that had the focus at the first of these keys, until it is restored. */
 let before: FieldState | undefined;
-/** Control that has refused these characters. The next space or Enter on it belongs to them. */
+/** Control that has refused these characters. On a button, the next space or Enter belongs to them. */
 let refusedBy: EventTarget | null = null;
 /** Time of the key that ended a code, until the next character. */
 let endedAt = Number.NEGATIVE_INFINITY;
@@ -62,13 +62,18 @@ function readKey(character: string, { code, timeStamp: time }: KeyboardEvent) {
   pressedKey = code;
 }
 
+const isAfterPause = ({ timeStamp }: KeyboardEvent) => timeStamp - keys.time > MAX_PAUSE_MS;
+
+/** True if a key belongs to characters that its control has refused. After a pause, a field takes the next keys. */
+const isRefused = (event: KeyboardEvent, kind: Kind) =>
+  event.target === refusedBy && (kind === 'button' || !isAfterPause(event));
+
 function readCharacter(event: KeyboardEvent): boolean {
-  const { key, timeStamp } = event;
+  const { key } = event;
   const target = event.target as HTMLElement;
   const kind = kindOf(target);
-  const isFirst = timeStamp - keys.time > MAX_PAUSE_MS;
-  // After a pause, a field takes the next text.
-  const isRest = target === refusedBy && (kind === 'button' || !isFirst);
+  const isFirst = isAfterPause(event);
+  const isRest = isRefused(event, kind);
   if (kind === 'button' && key === ' ' && isFirst && !isRest) return false;
 
   const wasCode = isCode(kind);
@@ -87,13 +92,14 @@ function readCharacter(event: KeyboardEvent): boolean {
 }
 
 function readEnd(event: KeyboardEvent): boolean {
-  const { key, target, timeStamp } = event;
-  const kind = kindOf(target as Element);
+  const { key, timeStamp } = event;
+  const kind = kindOf(event.target as Element);
   const isEnter = key === 'Enter';
   // Many scanners end a code with two keys.
   const isSecondEnd = isEnter && timeStamp - endedAt < MAX_PAUSE_MS;
+  const isRest = isEnter && isRefused(event, kind);
   readKey('', event);
-  const isEnd = isCode(kind) || (isEnter && target === refusedBy);
+  const isEnd = isCode(kind) || isRest;
   const place = isEnd ? moveCode(kind, { isComplete: true }) : undefined;
   if (isEnd) endedAt = timeStamp;
   if (place === 'nowhere') notifyUnusedCode();
@@ -112,7 +118,7 @@ type Kind = 'button' | 'list' | 'number' | 'text';
 function kindOf(control: Element): Kind {
   if (control.matches('select, [role=menu], [role=menu] *')) return 'list';
   if (!control.matches('input:not([type=checkbox], [type=radio], [type=file])')) return 'button';
-  return control.matches('[inputmode=decimal], [inputmode=numeric]') ? 'number' : 'text';
+  return control.matches('[inputmode=decimal], [inputmode=numeric], [type=date]') ? 'number' : 'text';
 }
 
 /** How many keys have to come like those of a scanner, after the first one, so that the text is a code. */

@@ -11,13 +11,15 @@ const MAX_SCANNER_INTERVAL_MS = 70;
 /** Characters that were typed without a longer pause. */
 export interface KeySequence {
   text: string;
-  /** For each key after the first one: true if it came like that of a scanner. */
+  /** The last characters that came at the speed of a scanner, and the one before them. */
+  burst: string;
+  /** For each key after the first one, except those of a "000" key: true if it came like that of a scanner. */
   scannerKeys: readonly boolean[];
   /** Time of the last key. */
   time: number;
 }
 
-export const NO_KEYS: KeySequence = { text: '', scannerKeys: [], time: Number.NEGATIVE_INFINITY };
+export const NO_KEYS: KeySequence = { text: '', burst: '', scannerKeys: [], time: Number.NEGATIVE_INFINITY };
 
 interface Key {
   /** Empty for the key that ends a text. */
@@ -28,13 +30,15 @@ interface Key {
   isOverlapping: boolean;
 }
 
-export function addKey({ text, scannerKeys, time: last }: KeySequence, key: Key): KeySequence {
-  const { character, time, isOverlapping } = key;
-  if (time - last > MAX_PAUSE_MS) return { text: character, scannerKeys: [], time };
-  const isQuick = time - last < MAX_SCANNER_INTERVAL_MS && !isOverlapping;
-  // Some keyboards have a key for "000", whose characters come at once.
-  const isRepeatedByHand = character === text.at(-1) && scannerKeys.at(-1) === false;
-  return { text: text + character, scannerKeys: [...scannerKeys, isQuick && !isRepeatedByHand], time };
+export function addKey(keys: KeySequence, { character, time, isOverlapping }: Key): KeySequence {
+  const interval = time - keys.time;
+  if (interval > MAX_PAUSE_MS) return { text: character, burst: character, scannerKeys: [], time };
+  const isQuick = interval < MAX_SCANNER_INTERVAL_MS && !isOverlapping;
+  const burst = isQuick ? keys.burst + character : character;
+  // Some keyboards have a key for "00" or "000", whose characters come at once.
+  const isOneKey = /^0{2,3}$/.test(burst);
+  const scannerKeys = isOneKey ? keys.scannerKeys : [...keys.scannerKeys, isQuick];
+  return { text: keys.text + character, burst, scannerKeys, time };
 }
 
 /** True if most keys came like those of a scanner, which may pause in between, and at least `minKeys` after the first. */
