@@ -15,6 +15,8 @@ class LongestFirst extends BaseSequencer {
 export default defineConfig({
   test: {
     sequence: { sequencer: LongestFirst },
+    // One more than by default, because browser tests often wait for the page.
+    maxWorkers: '100%',
     // What the server prints matters where a test fails.
     silent: 'passed-only',
     globalSetup: 'tests/support/testFolder.ts',

@@ -193,7 +193,7 @@ test('goods do not arrive with half an expiry date, and a whole one is shown how
   await page.getByLabel('Cantidad *').fill('2,5');
   const store = () => page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();
   const expiry = page.getByLabel('Fecha de vencimiento');
-  await expiry.pressSequentially('1212');
+  await expiry.pressSequentially('1212', { delay: 100 });
   await store();
   await page.getByText('Escribe la fecha completa').waitFor();
   await expiry.fill('2099-12-12');

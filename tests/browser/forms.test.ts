@@ -345,8 +345,8 @@ test('whoever types a price or a date types it to its end, though a colleague ch
   expect(await page.getByLabel('Línea 3 · Precio').inputValue()).toBe('25000');
   const date = page.getByLabel('Válida hasta');
   await date.focus();
-  await page.keyboard.type('1231');
+  await page.keyboard.type('1231', { delay: 100 });
   await change(6);
-  await page.keyboard.type('2030');
+  await page.keyboard.type('2030', { delay: 100 });
   expect(await date.inputValue()).toBe('2030-12-31');
 });

@@ -77,11 +77,11 @@ async function sendFirstInvoice(page: Page) {
   await page.getByText('Habilitacion autorizada').waitFor();
 }
 
-/** Sends the newest document. In production, a dialog asks for confirmation. */
-async function sendNewest(page: Page, what: string) {
+/** Sends a document. In production, a dialog asks for confirmation. */
+async function sendDocument(page: Page, number: string, confirmation: string) {
   await openTab(page, /Enviadas/);
-  await page.getByRole('button', { name: 'Enviar a DIAN' }).first().click();
-  await page.getByRole('dialog').getByText(what).waitFor();
+  await page.getByRole('row', { name: number }).getByRole('button', { name: 'Enviar a DIAN' }).click();
+  await page.getByRole('dialog').getByText(confirmation).waitFor();
   await press(page, 'Enviar a DIAN');
 }
 
@@ -105,7 +105,7 @@ async function mailInvoices(page: Page) {
   await payload.fill((await payload.inputValue()).replace('"email": ""', '"email": "ana@shop.co"'));
   await press(page, 'Crear prueba');
   await press(page, 'Cerrar');
-  await sendNewest(page, 'Factura SETP990000001 para Consumidor final por $ 11.900.');
+  await sendDocument(page, 'SETP990000001', 'Factura SETP990000001 para Consumidor final por $ 11.900.');
   await page.getByText('Correo enviado.').filter({ visible: true }).waitFor();
 }
 
@@ -115,7 +115,7 @@ async function correctInvoice(page: Page) {
   await page.getByRole('combobox', { name: 'Factura que corrige' }).fill('SETP990000001');
   await page.keyboard.press('Enter');
   await press(page, 'Crear prueba');
-  await sendNewest(page, 'Nota credito SETP990000002');
+  await sendDocument(page, 'SETP990000002', 'Nota credito SETP990000002');
   await expect.poll(() => billing.askedFor('/credit-notes')).toHaveLength(1);
 }
 
