@@ -1,6 +1,6 @@
 import { availableParallelism, constants } from 'node:os';
 import type { Reader, ReadLimits, ReadPurpose, Rows, SqlValue } from '../driver.ts';
-import { FairSemaphore, runAsCaller } from '../fairSemaphore.ts';
+import { currentCaller, FairSemaphore, runAsCaller } from '../fairSemaphore.ts';
 import { ReadingHost } from './readingHost.ts';
 import { ReadingProcess } from './readingProcess.ts';
 import { REPORTS_AT_ONCE } from './readQueue.ts';
@@ -18,9 +18,12 @@ export class SqliteReader implements Reader {
   readonly #host: ReadingHost;
   readonly #quick: ProcessPool;
   readonly #slow: ProcessPool;
-  /** Slots for statements, which the admitted requests share fairly. Tills do not wait for the statements of lists. */
+  /**
+   * Slots for statements. Companies share those of tills and lists, so that none waits for the many lists of another.
+   * Requests share those of reports: a small one does not wait for those of its colleagues.
+   */
   readonly #slots: Record<ReadPurpose, FairSemaphore> = {
-    till: new FairSemaphore(2),
+    till: new FairSemaphore(3),
     list: new FairSemaphore(STATEMENTS_AT_ONCE + 1),
     // Every report can read at any time, and one that is alone can run several statements at once.
     report: new FairSemaphore(
@@ -38,9 +41,10 @@ export class SqliteReader implements Reader {
 
   read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows> {
     const { purpose, request, signal = Number.POSITIVE_INFINITY } = limits;
+    const caller = purpose === 'report' ? request : currentCaller();
     const [pool, fallback] = purpose === 'report' ? [this.#slow, this.#quick] : [this.#quick, this.#slow];
     const run = () => pool.run(process => process.read(sql, values, limits), fallback);
-    return runAsCaller(request, () => this.#slots[purpose].run(run, signal));
+    return runAsCaller(caller, () => this.#slots[purpose].run(run, signal));
   }
 
   /** Ends all processes. Unfinished reads fail. */
