@@ -18,7 +18,7 @@ const FILES = [
   // What the sign-in needs as well.
   {
     name: 'door',
-    test: /lucide|hook-form|icon.svg|shell.(Lang|records.(lists|validationRules)|ui.(Choices|Field|LazyDialog)\.)/,
+    test: /lucide|hook-form|icon.svg|shell.(Lang|records.(lists|validationRules)|ui.(Choices|Field|Form|LazyDialog)\.)/,
   },
   { name: 'desk', test: /radix|bill.money|client.shell.(?!texts)/ },
 ];
