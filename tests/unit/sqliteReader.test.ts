@@ -67,7 +67,7 @@ test('reports that exceed the memory limit leave their readers to the next ones'
     throw new Error('Full');
   };
   // The next batch of this report would never come.
-  const report = `${ENDLESS_ROWS} WHERE number <= 500`;
+  const report = `${ENDLESS_ROWS} WHERE number <= 5000`;
   for (let turn = 0; turn < 20; turn += 1)
     await expect(read(report, { request: turn, countBytes })).rejects.toThrow('Full');
   expect(findReadingProcesses()).toHaveLength(1);

@@ -16,9 +16,8 @@ export interface ReadResponse {
   failure?: Pick<DatabaseError, 'message' | 'code'>;
 }
 
-/** Batch limits. Receiving a larger batch would block the event loop of the server. */
-const MAX_ROWS = 500;
-const MAX_BYTES = 500_000;
+/** Receiving a larger batch would block the event loop of the server. */
+const MAX_BATCH_BYTES = 500_000;
 
 /** Response without rows. The first one tells that the process is ready. */
 const NO_ROWS: ReadResponse = { names: [], rows: [], bytes: 0, isLast: true };
@@ -28,6 +27,8 @@ const NO_ROWS: ReadResponse = { names: [], rows: [], bytes: 0, isLast: true };
 const [, , filename = '', priority] = process.argv;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
 const connection = new SqliteConnection(filename, { readOnly: true, timeout: 1000 });
+// Memory mapping makes long lists up to 40 % faster. The server itself does without, because a disk error would end it.
+connection.database.exec(`PRAGMA mmap_size = ${2 ** 31}`);
 let names: string[] = [];
 let rows: Generator<SqlValue[], undefined> | undefined;
 
@@ -62,7 +63,7 @@ function respond(request: Exclude<ReadRequest, 'end'>): ReadResponse {
 function readNext() {
   const next: SqlValue[][] = [];
   let bytes = 0;
-  while (next.length < MAX_ROWS && bytes < MAX_BYTES) {
+  while (bytes < MAX_BATCH_BYTES) {
     const row = rows?.next().value;
     if (!row) return { rows: next, bytes, isLast: true };
     next.push(row);

@@ -34,7 +34,6 @@ export const StockMovement = defineModel('StockMovement', {
     { name: TIME_INDEX, columns: ['created_at', 'movement_id', 'location_id', ...KINDS, 'product_id'] },
     { name: LOCATION_INDEX, columns: ['location_id', ...KINDS] },
     { name: PRODUCT_INDEX, columns: ['product_id', 'location_id', ...KINDS] },
-    ['movement_type', 'expiration_date'],
     ['reference_id'],
     ['created_by'],
   ],
