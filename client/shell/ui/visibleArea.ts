@@ -23,10 +23,10 @@ function styleVisibleArea(top: number, height: number) {
     root.classList.toggle(name, isTextLarge || height < limit * rem);
 }
 
-/** The last field or line that is visible as a whole in an element that scrolls. */
+/** The last field or line of a dialog or order that is visible as a whole in an element that scrolls. */
 function findLastVisibleRow(scrolled: Element, visibleBottom: number) {
   const end = Math.min(visibleBottom, scrolled.getBoundingClientRect().bottom);
-  return [...scrolled.querySelectorAll('.field, .cart-line')].findLast(row => {
+  return [...scrolled.querySelectorAll(':is(.dialog, .order) :is(.field, .cart-line)')].findLast(row => {
     const { bottom } = row.getBoundingClientRect();
     return bottom > 0 && bottom <= end;
   });
