@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type MouseEvent, useEffect, useState } from 'react';
 import { type RegisterOptions, type UseFormReturn, useForm } from 'react-hook-form';
 import { Link, useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
@@ -14,6 +14,7 @@ import { Button } from '../shell/ui/Button.tsx';
 import { classes } from '../shell/ui/classes.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { Form } from '../shell/ui/Form.tsx';
+import { focusTooLongText } from '../shell/ui/useLengthError.ts';
 import { PublicLayout } from './PublicLayout.tsx';
 import { switchToOwnServer } from './switchToOwnServer.ts';
 
@@ -38,23 +39,19 @@ const INPUT_TYPES: Record<Field, [type: string, autoComplete: string]> = {
   confirmPassword: ['password', 'new-password'],
 };
 
+const MAX_LENGTHS: Partial<Record<Field, number>> = { fullName: 255, username: 50, companyName: 255 };
+
 const NO_MATCH: TextKey = 'validation.passwordsDoNotMatch';
 
 /** Refusal of the server, which is shown at the field. */
 const EMAIL_TAKEN = 'User with this email already exists';
 
-const maxLengthOf = (name: Field) => (name === 'username' ? 50 : 255);
-
 /** Rules with text keys as messages, so that a visible message follows a change of the language. */
 const { required, email, atLeast } = rulesOf(key => key);
-/**
- * The same limits as on the server, which removes surrounding blanks first. The `maxLength` of a field would not do: it
- * only prevents a submit, and the next step is shown without one.
- */
+/** The same limits as on the server, which removes surrounding blanks first. */
 const nameRules = (name: 'fullName' | 'username' | 'companyName', minLength: number) => ({
   ...required,
   ...atLeast(minLength, `validation.${name}MinLength`),
-  maxLength: { value: maxLengthOf(name), message: 'validation.maxLength' },
   setValueAs: (text: string) => text.trim(),
 });
 const RULES: Record<Field, RegisterOptions<typeof EMPTY>> = {
@@ -133,7 +130,8 @@ export default function RegisterScreen() {
       company: { name: companyName, email, source: 'self_service_onboarding' },
     }),
   );
-  const goToNextStep = async () => {
+  const goToNextStep = async ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
+    if (focusTooLongText(currentTarget.form)) return;
     if (await form.trigger(step.fields, { shouldFocus: true })) setIndex(index + 1);
   };
 
@@ -216,8 +214,9 @@ function StepField({ form, name }: { form: UseFormReturn<typeof EMPTY>; name: Fi
       placeholder={t(`auth.register.${name}Placeholder`)}
       type={type}
       autoComplete={autoComplete}
+      maxLength={MAX_LENGTHS[name]}
       // The message is a text key, or a refusal of the server.
-      error={error && explain(t(error as TextKey, { max: maxLengthOf(name) }))}
+      error={error && explain(t(error as TextKey))}
       {...input}
     />
   );

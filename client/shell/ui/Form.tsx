@@ -1,5 +1,6 @@
 import { type ComponentProps, type SubmitEvent, useEffect, useRef } from 'react';
 import type { Saving } from './Dialog.tsx';
+import { focusTooLongText } from './useLengthError.ts';
 
 interface FormProps extends ComponentProps<'form'> {
   saving?: Saving | undefined;
@@ -20,6 +21,7 @@ export function Form({ saving, className, onSubmit, children, ...more }: FormPro
   }, [isPending]);
   const submit = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault();
+    if (focusTooLongText(event.currentTarget)) return;
     const { activeElement } = document;
     // Safari does not focus a button that is pressed.
     sender.current = activeElement?.matches('button, input, select, textarea')

@@ -4,33 +4,33 @@ import { useTexts } from '../texts/useTexts.ts';
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
 /**
- * Length limit of a field. A longer text stays as it was typed, with a message, and its form cannot be submitted. The
+ * Length limit of a field. A longer text stays as it was typed, with a message, and `focusTooLongText` finds it. The
  * `maxLength` of the browser would cut it without a word, and a second telephone number would be lost.
  */
 export function useLengthError(maxLength = Number.POSITIVE_INFINITY) {
   const { t } = useTexts();
+  const message = t('validation.maxLength', { max: maxLength });
   /** The control while its text is too long. Only typed texts are checked, because stored ones may be longer. */
   const [tooLong, setTooLong] = useState<TextControl>();
-  // The server removes surrounding blanks.
-  const isTooLong = ({ value }: TextControl) => value.trim().length > maxLength;
+  const check = (control: TextControl) => {
+    // The server removes surrounding blanks.
+    const isTooLong = control.value.trim().length > maxLength;
+    control.setCustomValidity(isTooLong ? message : '');
+    setTooLong(isTooLong ? control : undefined);
+  };
   useEffect(() => {
-    if (!tooLong) return;
     // The form may have replaced the text.
-    if (!isTooLong(tooLong)) return setTooLong(undefined);
-    const { form } = tooLong;
-    const refuse = (event: Event) => {
-      event.preventDefault();
-      event.stopPropagation();
-      tooLong.focus();
-    };
-    form?.addEventListener('submit', refuse, true);
-    return () => form?.removeEventListener('submit', refuse, true);
+    if (tooLong) check(tooLong);
   });
   return {
-    lengthError: tooLong && t('validation.maxLength', { max: maxLength }),
-    checkLength({ target }: InputEvent) {
-      const control = target as TextControl;
-      setTooLong(isTooLong(control) ? control : undefined);
-    },
+    lengthError: tooLong && message,
+    checkLength: ({ target }: InputEvent) => check(target as TextControl),
   };
+}
+
+/** Focuses the first field of a form whose text is too long. Returns false if there is none. */
+export function focusTooLongText(form: HTMLFormElement | null): boolean {
+  const control = [...(form?.elements ?? [])].find(element => (element as TextControl).validity?.customError);
+  (control as TextControl | undefined)?.focus();
+  return control !== undefined;
 }
