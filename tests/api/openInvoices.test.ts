@@ -209,6 +209,7 @@ test('credit notes never take back more than their invoice', async () => {
     ...note,
     payload: { client, items: [{ name: 'Arroz', quantity, unit_price: 1000 }] },
   });
+  expect((await createDocument(owner, returned(4))).status).toBe(409);
   await sendAnother(returned(1));
   await owner.post(`${path}/cancel`);
   const refused = [

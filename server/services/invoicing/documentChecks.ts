@@ -91,19 +91,19 @@ export async function requireCorrectableInvoice(company: CompanyRecord, note: No
   return invoice;
 }
 
-/** Refuses a credit note over more than earlier ones have left of its invoice. */
+/** Refuses a credit note over more than its invoice, or than earlier notes have left of it. */
 async function requireRemainder(invoice: DocumentRecord, amount: number) {
   const remainder = (await findRemainders([invoice], mayHaveArrived)).get(invoice);
-  if (remainder === undefined) return;
   if (isNothing(remainder)) {
     throw new HttpError(409, 'Esta factura ya tiene notas crédito por todo su valor.');
   }
+  const cents = remainder ?? toCents(summaryOf(invoice).total_amount);
   // One cent of difference can result from rounding several notes.
-  if (toCents(amount) <= remainder + 1) return;
-  const left = formatMoney(remainder / 100, 'COP');
+  if (toCents(amount) <= cents + 1) return;
+  const left = formatMoney(cents / 100, 'COP');
   throw new HttpError(
     409,
-    `Otras notas crédito solo dejan ${left} de esta factura. Haz la nota por ese valor, sin elegir la venta.`,
+    `De esta factura solo quedan ${left} por acreditar. Haz la nota por ese valor, sin elegir la venta.`,
   );
 }
 

@@ -145,8 +145,8 @@ export const refusals: typeof es.refusals = {
     'The taxes or discounts of the products are more than those of the document.',
   'Un producto sin valor no puede tener impuesto.': 'A product without a price cannot have a tax.',
   'Elige la factura aceptada que corrige esta nota.': 'Choose the accepted invoice that this note corrects.',
-  'Otras notas crédito solo dejan {{left}} de esta factura. Haz la nota por ese valor, sin elegir la venta.':
-    'Other credit notes leave only {{left}} of this invoice. Make the note for that amount, without choosing the sale.',
+  'De esta factura solo quedan {{left}} por acreditar. Haz la nota por ese valor, sin elegir la venta.':
+    'Only {{left}} of this invoice can still be credited. Make the note for that amount, without choosing the sale.',
   'Esta factura ya tiene notas crédito por todo su valor.':
     'Credit notes have already taken back all of this invoice.',
   'El correo del cliente no es una dirección válida.': 'The e-mail address of the client is not valid.',
