@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import type { Product } from '../../client/catalog/catalogTypes.ts';
 import { sumStockValue } from '../../client/catalog/products/catalogValue.ts';
 import { productFilterFields } from '../../client/catalog/products/productFilter.ts';
+import { posOrderFilterFields } from '../../client/pos/history/orders.ts';
+import type { PosSale } from '../../client/pos/sale.ts';
 import {
   activeQueryRules,
   buildFieldOptions,
@@ -103,6 +105,17 @@ test.each([
 test('a field offers what its rows have, each text once and as it was first written', () => {
   const rows = ['Ñame', 'Café', 'cafe', ' ', 'Zumo', 'CAFE', null].map(name => ({ name }));
   expect(buildFieldOptions(rows, fields[0])).toEqual(['Café', 'Ñame', 'Zumo']);
+});
+
+test('a sale is found by each method that it was paid with', () => {
+  const paidWith = (...names: string[]) =>
+    ({ payments: names.map(name => ({ paymentMethod: { name } })) }) as PosSale;
+  const sales = [paidWith('Efectivo'), paidWith('Efectivo', 'Nequi'), paidWith('Nequi'), paidWith()];
+  const ofSales = posOrderFilterFields(t);
+  const asked = rule('payment_method', 'in', 'Nequi');
+  const found = sales.filter(sale => matchesQueryRules(sale, [asked], ofSales));
+  expect(found).toEqual([sales[1], sales[2]]);
+  expect(buildFieldOptions(sales, fieldOf(asked, ofSales))).toEqual(['Efectivo', 'Nequi']);
 });
 
 test('in the catalog accents count, and a photo is there or not', () => {

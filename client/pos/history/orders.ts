@@ -36,7 +36,7 @@ export function posOrderFilterFields(t: Translate): QueryFields<PosSale> {
     field('cashier', cashierOf),
     field('terminal', ({ terminal }) => terminal?.terminal_name),
     field('location', ({ location }) => location?.name),
-    field('payment_method', ({ paymentMethod }) => paymentMethod?.name),
+    field('payment_method', ({ payments }) => payments.map(({ paymentMethod }) => paymentMethod.name)),
     field('payment_status', ({ payment_status }) => t(paymentText(payment_status))),
     field('status', ({ status }) => t(`posOrders.statuses.${status}`)),
     field('total_amount', ({ total_amount }) => total_amount, 'money'),

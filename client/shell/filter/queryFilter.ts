@@ -20,8 +20,8 @@ export interface QueryField<Row> {
   value: string;
   label: string;
   type: keyof typeof OPERATORS;
-  /** The value in a row, in the words that the list shows. */
-  read: (row: Row) => string | number | null | undefined;
+  /** The value in a row, in the words that the list shows. A row can have several texts, and any of them matches. */
+  read: (row: Row) => string | number | readonly string[] | null | undefined;
   /** Normalizes texts before they are compared. By default, accents and capitals do not matter. */
   fold?: (text: string) => string;
   /** Allowed operators, if not all of the type's. */
@@ -91,15 +91,18 @@ export function readBound(typed: string, { type }: Pick<QueryField<never>, 'type
 export const hasUnreadableBound = <Row>({ values }: Pick<QueryRule, 'values'>, field: QueryField<Row>) =>
   isNumeric(field) && values.some(typed => Number.isNaN(readBound(typed, field)));
 
+const textsOf = <Row>(row: Row, { read }: QueryField<Row>): string[] => [read(row) ?? ''].flat().map(String);
+
 function matchesQueryRule<Row>(row: Row, { operator, values }: QueryRule, field: QueryField<Row>): boolean {
-  const value = field.read(row) ?? '';
   if (isNumeric(field)) {
     const bounds = values.map(typed => readBound(typed, field));
-    return matchesNumber(Number(value), operator, bounds);
+    return matchesNumber(Number(field.read(row) ?? 0), operator, bounds);
   }
   const { fold = foldText } = field;
-  const text = fold(String(value));
-  return values.map(fold).some(wanted => (operator === 'contains' ? text.includes(wanted) : text === wanted));
+  const texts = textsOf(row, field).map(fold);
+  const matches = (text: string, wanted: string) =>
+    operator === 'contains' ? text.includes(wanted) : text === wanted;
+  return values.map(fold).some(wanted => texts.some(text => matches(text, wanted)));
 }
 
 function matchesNumber(number: number, operator: Operator, [from = 0, to = 0]: number[]): boolean {
@@ -124,11 +127,9 @@ export const matchesQueryRules = <Row>(row: Row, rules: readonly QueryRule[], fi
   }, true);
 
 /** The distinct texts of a field, each as the first row writes it. */
-export function buildFieldOptions<Row>(
-  rows: readonly Row[],
-  { read, fold = foldText }: QueryField<Row>,
-): string[] {
-  const texts = rows.map(row => String(read(row) ?? '').trim()).filter(Boolean);
+export function buildFieldOptions<Row>(rows: readonly Row[], field: QueryField<Row>): string[] {
+  const { fold = foldText } = field;
+  const texts = rows.flatMap(row => textsOf(row, field).map(text => text.trim())).filter(Boolean);
   const firstForms = new Map(texts.toReversed().map(text => [fold(text), text]));
   return [...firstForms.values()].sort(new Intl.Collator('es').compare);
 }
