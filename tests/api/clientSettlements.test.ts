@@ -40,6 +40,17 @@ test('a payment for one sale leaves the others as they are', async () => {
   expect(await debtsOf(shop)).toEqual([3000, 500, 5000]);
 });
 
+test('a payment for a sale without a client names the sale, because the others belong to other customers', async () => {
+  const { shop } = await aShopWithDebts();
+  const { owner, products, terminal_id, cash: payment_method_id } = shop;
+  await shop.lend(products[0] ?? 0, 3, null);
+  const { sale_id } = await shop.lend(products[0] ?? 0, 1, null);
+  const pay = (more?: object) =>
+    owner.post('/api/pos-cash/clients/0/settle', { terminal_id, payment_method_id, amount: 1000, ...more });
+  expect([(await pay()).status, (await pay({ sale_id })).status]).toEqual([400, 200]);
+  expect((await owner.get('/api/credit-accounts/open/0')).body.data).toMatchObject([{ balance: 3000 }]);
+});
+
 test('a payment that was lost is not booked for a debt that has changed, until somebody has read what is owed', async () => {
   const { shop, pay } = await aShopWithDebts();
   await pay(8000, { owed_before: 10_000 });

@@ -366,6 +366,24 @@ test('clients of the same name are told apart, and a payment for several sales i
     .waitFor();
 });
 
+test('customers without a name pay their own sales, not the oldest one', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const oldest = await shop.lend(product, 3, null);
+  const latest = await shop.lend(product, 1, null);
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  await page.getByRole('table').last().getByText(oldest.invoice_number).waitFor();
+  const pay = page.getByRole('button', { name: 'Abonar' });
+  // One for each sale: a payment for all of them would go to the oldest.
+  await expect.poll(() => pay.count()).toBe(2);
+  await pay.last().click();
+  await page.getByRole('dialog').getByText(`Factura ${latest.invoice_number}`).waitFor();
+  await press(page, 'Confirmar abono');
+  await page.getByText('Abono registrado').waitFor();
+  const open = (await shop.owner.get('/api/credit-accounts/open/0')).body.data;
+  expect(open).toMatchObject([{ sale_id: oldest.sale_id, paid: 0 }]);
+});
+
 test('a cancellation takes back the payments that it lists, and no others', async () => {
   const shop = await anOpenShop();
   const [sale] = await lend(shop, 1);

@@ -28,7 +28,7 @@ export function CreditHistory({ account }: { account: CreditAccount }) {
   });
   // Until the response arrives, the list still has the sales of the previous request.
   const isOfOthers =
-    mode === 'person' && list.rows.data?.some(({ client_id }) => client_id !== account.client_id);
+    mode === 'person' && list.rows.data?.some(({ client_id }) => (client_id ?? 0) !== account.client_id);
   return (
     <ListCard
       title={t('creditAccounts.historyTitle')}

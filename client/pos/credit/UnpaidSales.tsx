@@ -45,7 +45,9 @@ export function UnpaidSales({ account, open, onOpen }: UnpaidSalesProps) {
       list={list}
       note={`${t('creditAccounts.chosen')} · ${account.phone || account.email || t('creditAccounts.noContactStored')}`}
       action={
-        maySettle && (
+        // Sales without a client belong to different customers, who pay them one by one.
+        maySettle &&
+        clientId > 0 && (
           <Button
             kind="primary"
             icon={HandCoins}

@@ -79,6 +79,8 @@ export async function settleClient(
   const paid_now = roundMoney(readNumber(amount) ?? 0);
   const currency = await findCurrency(seller.company_id);
   const client = readKey(clientId) ?? 0;
+  // Sales without a client belong to different customers.
+  if (!client) requireSaleId(only);
   await lockDebts(seller.company_id, client);
   const owed = await listOpenCredits(seller.company_id, client);
   const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
@@ -101,8 +103,12 @@ export async function settleClient(
   return { paid_now, outstanding_amount: difference(outstanding, paid_now, currency) };
 }
 
-async function lockCreditSale(saleId: unknown, companyId: number) {
+function requireSaleId(saleId: unknown) {
   if (!readKey(saleId)) throw new HttpError(400, 'ID de venta requerido');
+}
+
+async function lockCreditSale(saleId: unknown, companyId: number) {
+  requireSaleId(saleId);
   const sale = await findCompanyRecord(PosSale, saleId, companyId, { lock: true });
   if (!sale) throw new HttpError(400, 'Cuenta fiada no encontrada');
   if (!isOnCredit(sale)) throw new HttpError(400, 'Esta cuenta ya fue liquidada o no está pendiente');
