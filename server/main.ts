@@ -40,7 +40,7 @@ async function start() {
   const { db } = await import('./lib/database.ts');
   const { bootstrapDatabase, ensureTables } = await import('./services/databaseBootstrap.ts');
   const { removeLegacyMobileSeed } = await import('./migrations/removeLegacyMobileSeed.ts');
-  const { runRequestCleanup: keepForgetting } = await import('./services/requestCleanupService.ts');
+  const { runRequestCleanup } = await import('./services/requestCleanupService.ts');
   const prepare = async () => {
     log('ensuring mobile database');
     await ensureTables();
@@ -61,7 +61,7 @@ async function start() {
     log(`server listening host=${host} port=${port}`);
     console.log(`Lumidora mobile server is running at http://${host}:${port}`);
   });
-  keepForgetting();
+  runRequestCleanup();
 }
 
 /** Sets defaults for missing environment variables. The data folder is always beside this file. */

@@ -28,7 +28,7 @@ await once(server, 'listening');
 const { app, endOnSignal } = await import('../app.ts').catch(stopOnFileError);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
-const { runRequestCleanup: keepForgetting } = await import('../services/requestCleanupService.ts');
+const { runRequestCleanup } = await import('../services/requestCleanupService.ts');
 const { replaceConsole } = await import('../utils/logger.ts');
 
 replaceConsole();
@@ -37,7 +37,7 @@ await bootstrap();
 server.off('request', answerWhileStarting).on('request', app);
 console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
 if (typeof port === 'number') for (const url of ownUrls()) console.log('Other tills find it at:', url);
-keepForgetting();
+runRequestCleanup();
 // Starts the processes that read lists, so that the first list does not wait for them. Failures are told there.
 db.queueReads(() => db.selectArrays('SELECT 1')).catch(() => {});
 

@@ -1,6 +1,6 @@
 import type { Request, RequestHandler } from 'express';
 import { type FailureResponse, HandlerError, HttpError } from '../lib/errors.ts';
-import { isReadRequest, read } from '../middleware/readPriority.ts';
+import { isReadRequest, runWithReadPriority } from '../middleware/readPriority.ts';
 import type { RequestUser } from '../services/access/requestUser.ts';
 import { runIdempotently } from '../services/idempotentRequestService.ts';
 import { capitalized } from '../utils/text.ts';
@@ -72,7 +72,8 @@ export const preparedHandler = <Ready>(
 export function nonTransactionalHandler(failure: FailureResponse, work: Work): RequestHandler {
   return async (request, response) => {
     try {
-      const { status = 200, secret, refusal, ...body } = await read(request, response, () => work(request));
+      const result = await runWithReadPriority(request, response, () => work(request));
+      const { status = 200, secret, refusal, ...body } = result;
       if (refusal) throw refusal;
       await sendJson(response.status(status), { success: true, ...body, ...(secret && { data: secret }) });
     } catch (error) {

@@ -8,7 +8,7 @@ const TOKENS = /'(?:[^']|'')*'|"[^"]*"|`[^`]*`|--.*|\?|:([a-z_]\w*)/gi;
 const NO_VALUES = 'SELECT 1 FROM (SELECT 1) AS no_rows WHERE 1 = 0';
 
 /**
- * Replaces namedValue (":name") and positional ("?") parameters by placeholders, with their values in order.
+ * Replaces named (":name") and positional ("?") parameters by placeholders, with their values in order.
  * A list becomes one placeholder for each element, for use inside IN ( ).
  */
 export function bindParameters(sql: string, parameters: Parameters) {

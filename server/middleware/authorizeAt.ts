@@ -19,8 +19,8 @@ export type FindPlace = (request: Request) => NamedPlace | undefined | Promise<N
 
 /**
  * Sets the permission check for a handler that works at a location or terminal: the user needs access to it and, if
- * given, the right to an action there. Skipped for requests without a place or with a missing record, which the handler
- * refuses.
+ * given, the right to an action there. Only `handler` and `preparedHandler` run the check. Skipped for requests without
+ * a place or with a missing record, which the handler refuses.
  */
 export function authorizeAt(findPlace: FindPlace, action?: TerminalAction): RequestHandler {
   return function atPlace(request, _response, next) {

@@ -30,7 +30,11 @@ export const isReadRequest = ({ method }: Request) => method === 'GET' || method
  * Runs the work of a handler. GET requests go through the read queue as lists with a size limit, because lists grow
  * with the stored data. `shortRead`, `urgentRead` and `reportRead` change this for a route.
  */
-export async function read<Result>(request: Request, response: Response, work: () => Promise<Result>) {
+export async function runWithReadPriority<Result>(
+  request: Request,
+  response: Response,
+  work: () => Promise<Result>,
+) {
   const { purpose = isReadRequest(request) ? 'list' : null }: { purpose?: ReadPurpose | null } =
     response.locals;
   if (!purpose) return work();

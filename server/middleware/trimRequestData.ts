@@ -29,7 +29,7 @@ export const trimRequestData: RequestHandler = (request, _response, next) => {
 
 /**
  * Trims in place where possible, because copying a large body would cost many times its memory. Calls `onTrim` for each
- * trimDeep text, except for members whose name is trimDeep, too.
+ * trimmed text, except for members whose name is trimmed, too.
  */
 function trimDeep(value: unknown, onTrim = () => {}): unknown {
   if (typeof value === 'string') {

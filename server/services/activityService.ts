@@ -3,7 +3,7 @@ import { containing } from '../lib/model/conditions.ts';
 import { User } from '../model/access/user.ts';
 import { Log } from '../model/log.ts';
 import { readKey } from '../utils/input.ts';
-import { leadingInteger, type Page } from '../utils/pagination.ts';
+import { leadingInteger, type Page, rowRangeOf } from '../utils/pagination.ts';
 
 export type ActivityAction = 'create' | 'update' | 'delete' | 'view';
 
@@ -133,8 +133,7 @@ export async function findActivities(
     },
     include: WITH_USER,
     order: { created_at: 'desc', log_id: 'desc' },
-    limit,
-    offset: (page - 1) * limit,
+    ...rowRangeOf({ page, limit }),
   });
 }
 

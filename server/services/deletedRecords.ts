@@ -13,6 +13,7 @@ import * as modelRegistry from '../model/index.ts';
 import { PosSale } from '../model/sales/posSale.ts';
 import { PosSaleItem } from '../model/sales/posSaleItem.ts';
 import { PosTerminal } from '../model/sales/posTerminal.ts';
+import { batchesOf } from '../utils/batchesOf.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
 const ALL_MODELS = Object.values<AnyModel>(modelRegistry);
@@ -54,9 +55,7 @@ const MAX_KEYS = 100;
 export async function deleteCompanyRows(company_id: number): Promise<void> {
   for (const [part, { key, table }] of DEPENDENT_MODELS) {
     const rows = await db.selectArrays(`SELECT ${key} FROM ${table} WHERE company_id = ?`, [company_id]);
-    for (let from = 0; from < rows.length; from += MAX_KEYS) {
-      await part.destroy({ [key]: rows.slice(from, from + MAX_KEYS).flat() });
-    }
+    for (const keys of batchesOf(rows.flat(), MAX_KEYS)) await part.destroy({ [key]: keys });
   }
   const own = ALL_MODELS.filter(({ definition }) => definition.columns.company_id);
   // Last, because deleting products adds catalog changes.

@@ -4,20 +4,22 @@ import type { AnyModel, Model } from '../lib/model/model.ts';
 import type { Relations } from '../lib/model/relations.ts';
 import type { Includes, Where } from '../lib/model/types.ts';
 import { PAGINATION } from '../utils/constants.ts';
-import { pageInfo, readPage } from '../utils/pagination.ts';
+import { pageInfo, readPage, rowRangeOf } from '../utils/pagination.ts';
 import { notDeleted } from './deletedRecords.ts';
 
-/** Query of a list. All other members are filters by column. */
+/** Query of a list. Its other members have no effect: a service passes the filters that it allows. */
 export interface ListQuery {
   page?: unknown;
   limit?: unknown;
   search?: unknown;
   sortBy?: unknown;
   sortOrder?: unknown;
-  [filter: string]: unknown;
+  [other: string]: unknown;
 }
 
 interface ListOptions<Row, Included> {
+  /** Values by column, unchecked. Empty ones are ignored. */
+  filters?: object;
   /** Columns that are searched. */
   searched?: readonly (keyof Row & string)[];
   /** Columns with codes, also of related records. They are searched, and rows with exactly the searched code come first. */
@@ -35,8 +37,14 @@ export async function findListPage<
   const Included extends Includes<Links> = Record<never, never>,
 >(
   model: Model<Row, New, Links>,
-  { page, limit, search, sortBy, sortOrder, ...filters }: ListQuery,
-  { searched = [], codes = [], where = {}, include = {} as Included }: ListOptions<Row, Included> = {},
+  { page, limit, search, sortBy, sortOrder }: ListQuery,
+  {
+    filters = {},
+    searched = [],
+    codes = [],
+    where = {},
+    include = {} as Included,
+  }: ListOptions<Row, Included> = {},
 ) {
   const asked = readPage({ page, limit });
   const wanted = { ...asked, limit: Math.min(asked.limit, PAGINATION.MAX_LIMIT) };
@@ -52,8 +60,7 @@ export async function findListPage<
     first: exactCodeCondition(search, codes),
     include,
     order: orderBy(model, sortBy, sortOrder),
-    limit: wanted.limit,
-    offset: (wanted.page - 1) * wanted.limit,
+    ...rowRangeOf(wanted),
   });
   return { data: rows, pagination: pageInfo(wanted, count) };
 }

@@ -21,6 +21,30 @@ export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): 
   };
 }
 
+/** Rows of a page, as LIMIT and OFFSET. */
+export const rowRangeOf = ({ page, limit }: Page): RowRange => ({ limit, offset: (page - 1) * limit });
+
+interface RowRange {
+  limit: number;
+  offset: number;
+}
+
+/**
+ * Reads rows of a list from its nearer end, so that the last page is as fast as the first. `read` must sort in reverse
+ * order if `isReversed` is true.
+ */
+export async function readFromNearerEnd<Row>(
+  { limit, offset, total, canReverse = true }: RowRange & { total: number; canReverse?: boolean },
+  read: (range: RowRange, isReversed: boolean) => Promise<Row[]>,
+): Promise<Row[]> {
+  const size = Math.min(limit, total - offset);
+  if (size <= 0) return [];
+  const behind = total - offset - size;
+  const isReversed = canReverse && offset > behind;
+  const rows = await read({ limit: size, offset: isReversed ? behind : offset }, isReversed);
+  return isReversed ? rows.reverse() : rows;
+}
+
 /** Pagination of a response. */
 export function pageInfo({ page, limit }: Page, total: number) {
   const totalPages = Math.ceil(total / limit);

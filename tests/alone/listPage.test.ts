@@ -9,7 +9,12 @@ import { findListPage, type ListQuery } from '../../server/services/listPage.ts'
 import { rethrowAsHttpError } from '../../server/services/rethrowAsHttpError.ts';
 import { createSchema } from '../support/schema.ts';
 
-const listSuppliers = (query: ListQuery) => findListPage(Supplier, query, { searched: ['name', 'phone'] });
+const listSuppliers = ({ page, limit, search, sortBy, sortOrder, ...filters }: ListQuery) =>
+  findListPage(
+    Supplier,
+    { page, limit, search, sortBy, sortOrder },
+    { filters, searched: ['name', 'phone'] },
+  );
 
 beforeAll(async () => {
   await createSchema();
@@ -70,6 +75,11 @@ test.each([
 
 test.each(['colour', 'or', 'company.name'])('a filter cannot reach "%s"', async name => {
   await expect(listSuppliers({ [name]: 'x' })).rejects.toThrow(`Supplier has no column "${name}"`);
+});
+
+test('a query filters by no column that its list does not allow', async () => {
+  const { pagination } = await findListPage(Supplier, { company_id: 1, colour: 'x' });
+  expect(pagination.totalItems).toBe(25);
 });
 
 test('a role counts once, however many permissions it has, and carries them all', async () => {

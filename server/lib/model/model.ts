@@ -1,3 +1,5 @@
+import { batchesOf } from '../../utils/batchesOf.ts';
+import { readFromNearerEnd } from '../../utils/pagination.ts';
 import { db } from '../database.ts';
 import type { SqlValue, Statement } from '../driver.ts';
 import { HttpError, UniqueViolationError } from '../errors.ts';
@@ -20,8 +22,6 @@ type Reader = (value: never) => unknown;
 /** Hook for rows about to be changed or deleted, or just created. Runs in the same transaction. */
 type ChangeHook = (rows: Fragment) => Promise<unknown>;
 
-/** Limit for the values of one IN ( ). */
-const MAX_KEYS = 10_000;
 /** Limit for the values of one INSERT; SQLite accepts 32,766 parameters. */
 const MAX_VALUES = 30_000;
 
@@ -117,9 +117,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   async findLinked(column: string, keys: unknown[], query: AnyQuery): Promise<[unknown, Values][]> {
     const names = this.selected(query);
     const found: [unknown, Values][] = [];
-    for (let from = 0; from < keys.length; from += MAX_KEYS) {
-      const where = { [column]: keys.slice(from, from + MAX_KEYS) };
-      const lists = await this.#read([...names, column], { ...query, where });
+    for (const some of batchesOf(keys)) {
+      const lists = await this.#read([...names, column], { ...query, where: { [column]: some } });
       found.push(...lists.map((list): [unknown, Values] => [list.at(-1), this.load(names, list)]));
     }
     const records = found.map(([, record]) => record);
@@ -141,9 +140,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const size = Math.floor(MAX_VALUES / this.#names.length);
     const store = async () => {
       // Prepares rows batch by batch, so that other requests are served in between.
-      for (let from = 0; from < given.length; from += size) {
-        const some = given.slice(from, from + size).map(values => this.#newRow(values));
-        await this.#insert(await Promise.all(some), end);
+      for (const some of batchesOf(given, size)) {
+        await this.#insert(await Promise.all(some.map(values => this.#newRow(values))), end);
       }
     };
     await this.#withHookForNew(() => (given.length > size ? db.transaction(store) : store()));
@@ -221,20 +219,11 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return db.selectArrays(sql, [...condition.values, ...end.values]);
   }
 
-  /**
-   * Reads only the keys of a page, so that an index can skip the rows before it. Late pages are read backwards from the
-   * end of the list, so that the last page is as fast as the first.
-   */
-  async #keysOfPage(count: number, { where, first, order, limit = count, offset = 0 }: AnyQuery) {
-    const size = Math.min(limit, count - offset);
-    if (size <= 0) return [];
-    const behind = count - offset - size;
-    const read = (order: AnyQuery['order'], offset: number) =>
-      this.#read([this.key], { where, first, order, limit: size, offset });
-    const rows =
-      offset > behind && !first
-        ? (await read(reverseOrder(order), behind)).reverse()
-        : await read(order, offset);
+  /** Reads only the keys of a page, so that an index can skip the rows before it. */
+  async #keysOfPage(total: number, { where, first, order, limit = total, offset = 0 }: AnyQuery) {
+    const rows = await readFromNearerEnd({ limit, offset, total, canReverse: !first }, (range, isReversed) =>
+      this.#read([this.key], { where, first, order: isReversed ? reverseOrder(order) : order, ...range }),
+    );
     return rows.map(([key]) => key);
   }
 

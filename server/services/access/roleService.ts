@@ -38,7 +38,9 @@ interface RoleRow {
 
 /** A page of the company's roles with their effective permissions. */
 export async function listRoles(query: Record<string, unknown>, company_id: number) {
+  const { page, limit, search, sortBy, sortOrder, ...filters } = query;
   const { data, pagination } = await findListPage(Role, query, {
+    filters,
     searched: ['name', 'description'],
     where: { company_id },
     include: WITH_PERMISSIONS,

@@ -5,7 +5,7 @@ import { preparePassword, User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { readKey, readText, trimmedText } from '../../utils/input.ts';
-import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
+import { legacyPageInfo, readPage, rowRangeOf } from '../../utils/pagination.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 import { requireCompanyRecord, requireFound } from '../companyRecords.ts';
 import { deleteOrSoftDelete, notDeleted } from '../deletedRecords.ts';
@@ -61,8 +61,7 @@ export async function listUsers(companyId: number, query: Record<string, unknown
       ...(search && { or: SEARCH_COLUMNS.map(column => ({ [column]: pattern })) }),
     },
     order: { [String(query.sort || 'user_id')]: direction, user_id: direction },
-    limit: page.limit,
-    offset: (page.page - 1) * page.limit,
+    ...rowRangeOf(page),
   });
   return { data: rows.map(serializeUser), pagination: legacyPageInfo(page, count) };
 }

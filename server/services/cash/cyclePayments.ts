@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { SalePayment } from '../../model/cash/salePayment.ts';
+import { batchesOf } from '../../utils/batchesOf.ts';
 import type { CyclePayment, FundSplit } from './fundSplit.ts';
 import type { Cycle } from './operationalCycleReading.ts';
 
@@ -63,17 +64,12 @@ export const backfillCountingCycles = (saleId: number) =>
     [saleId],
   );
 
-/** Maximum number of keys in one statement. */
-const MAX_KEYS = 10_000;
-
 /** Stores in the payments that this cycle counts them. */
 export async function assignCountingCycle(
   { cycle_id }: Pick<Cycle, 'cycle_id'>,
   receipts: readonly Pick<CyclePayment, 'sale_payment_id'>[],
 ) {
-  const keys = receipts.map(({ sale_payment_id }) => sale_payment_id);
-  for (let from = 0; from < keys.length; from += MAX_KEYS) {
-    const sale_payment_id = keys.slice(from, from + MAX_KEYS);
+  for (const sale_payment_id of batchesOf(receipts.map(receipt => receipt.sale_payment_id))) {
     await SalePayment.update({ counting_cycle_id: cycle_id }, { sale_payment_id });
   }
 }

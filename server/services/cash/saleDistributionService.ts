@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { atMost } from '../../lib/model/conditions.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
+import { batchesOf } from '../../utils/batchesOf.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import {
   findNewestPayment,
@@ -49,10 +50,8 @@ export async function recordOperationalSaleDistribution(
 ): Promise<void> {
   const cycle = await findOpenCycle(company_id, terminalId);
   if (!cycle) return;
-  for (let from = 0; from < saleIds.length; from += MAX_SALES) {
-    await distributeWhileOpen(cycle, saleIds.slice(from, from + MAX_SALES), user_id).catch(
-      resetCheckedCycles,
-    );
+  for (const some of batchesOf(saleIds, MAX_SALES)) {
+    await distributeWhileOpen(cycle, some, user_id).catch(resetCheckedCycles);
   }
 }
 
@@ -111,9 +110,7 @@ function distributeWhileOpen(cycle: ServedCycle, saleIds: number[], userId?: num
 
 /** Replaces the movements of sales in a locked cycle where they do not match the payments. */
 async function distributeSales(cycle: Cycle, saleIds?: readonly number[], created_by?: number) {
-  const wrong = await findWrongSplits(cycle, saleIds);
-  for (let from = 0; from < wrong.length; from += MAX_SALES) {
-    const some = wrong.slice(from, from + MAX_SALES);
+  for (const some of batchesOf(await findWrongSplits(cycle, saleIds), MAX_SALES)) {
     const paid = some.filter(({ receipts }) => receipts.length > 0);
     // Books first: if that fails, the sales keep their present movements.
     if (paid.length > 0) await bookSales(cycle, paid, created_by);

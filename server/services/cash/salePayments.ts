@@ -36,7 +36,10 @@ export async function readValidatedPayments(form: JsonRecord, total: number, com
   return payments;
 }
 
-/** Without a list, the due amount is one payment. */
+/**
+ * Reads the payments of a request. Refuses incomplete ones, which `readPayments` ignores. Without a list, the due amount
+ * is one payment.
+ */
 export function normalizePayments({ payments, payment_method_id }: JsonRecord, due: number): SalePayment[] {
   const given = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const wanted = given.length === 0 && payment_method_id ? [{ payment_method_id, amount: due }] : given;

@@ -47,13 +47,12 @@ export class CatalogRecordService {
     this.kind = kind;
   }
 
-  async list(companyId: number, { page, limit, search, sortBy, sortOrder }: ListQuery) {
-    const { model, fields, formatPagination: tellPages } = this.kind;
+  async list(companyId: number, query: ListQuery) {
+    const { model, fields, formatPagination } = this.kind;
     const searched = fields.filter(field => isText(model, field));
     const where = { company_id: requireCompanyId(companyId) };
-    const wanted = { page, limit, search, sortBy, sortOrder };
-    const list = await findListPage(model, wanted, { searched, where, include: WITH_COMPANY as object });
-    return { ...list, pagination: tellPages?.(list.pagination) ?? list.pagination };
+    const list = await findListPage(model, query, { searched, where, include: WITH_COMPANY as object });
+    return { ...list, pagination: formatPagination?.(list.pagination) ?? list.pagination };
   }
 
   getAllForDropdown(companyId: number): Promise<object[]> {

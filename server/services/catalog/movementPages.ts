@@ -1,6 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { LOCATION_INDEX, PRODUCT_INDEX, TIME_INDEX } from '../../model/catalog/stockMovement.ts';
-import type { Page } from '../../utils/pagination.ts';
+import { type Page, readFromNearerEnd, rowRangeOf } from '../../utils/pagination.ts';
 import { findLocationKeys } from './stockService.ts';
 
 /** Filters of the movement list, by column. */
@@ -15,7 +15,7 @@ export interface MovementFilters {
 const MAX_SORTED_ROWS = 100_000;
 
 /** Keys on a page of a company's movements, newest first, and the total number. */
-export async function findMovementPage(companyId: number, filters: MovementFilters, { page, limit }: Page) {
+export async function findMovementPage(companyId: number, filters: MovementFilters, page: Page) {
   const locations = await findLocationKeys(companyId);
   const strangers = await findForeignProducts(companyId, locations);
   const given = { ...filters, locations, strangers };
@@ -30,21 +30,15 @@ export async function findMovementPage(companyId: number, filters: MovementFilte
   const nearest = filters.product_id === undefined && strangers.length === 0 ? LOCATION_INDEX : PRODUCT_INDEX;
   const [row] = await db.selectArrays(read('COUNT(*)', nearest), given);
   const total = Number(row?.[0]);
-  const offset = (page - 1) * limit;
-  const size = Math.min(limit, total - offset);
-  if (size <= 0) return { total, keys: [] };
-
-  // Reads from the nearer end of the list, so that late pages are as fast as early ones.
-  const behind = total - offset - size;
-  const isFromEnd = offset > behind;
-  const direction = isFromEnd ? 'ASC' : 'DESC';
-  const rows = await db.selectArrays(
-    `${read('movement_id', total > MAX_SORTED_ROWS ? TIME_INDEX : nearest)}
-     ORDER BY created_at ${direction}, movement_id ${direction} LIMIT :size OFFSET :skipped`,
-    { ...given, size, skipped: isFromEnd ? behind : offset },
-  );
-  const keys = rows.map(([key]) => key);
-  return { total, keys: isFromEnd ? keys.reverse() : keys };
+  const rows = await readFromNearerEnd({ ...rowRangeOf(page), total }, (range, isReversed) => {
+    const direction = isReversed ? 'ASC' : 'DESC';
+    return db.selectArrays(
+      `${read('movement_id', total > MAX_SORTED_ROWS ? TIME_INDEX : nearest)}
+       ORDER BY created_at ${direction}, movement_id ${direction} LIMIT :limit OFFSET :offset`,
+      { ...given, ...range },
+    );
+  });
+  return { total, keys: rows.map(([key]) => key) };
 }
 
 /**

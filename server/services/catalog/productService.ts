@@ -32,26 +32,30 @@ const PRESENTATION_SUMMARY = {
 } as const;
 
 export function listProducts(companyId: number, query: ListQuery) {
-  const { page, limit, search, sortBy, sortOrder, category_id } = query;
-  const filters = { category_id, item_type: readItemType(query.item_type) };
-  return findListPage(
-    Product,
-    { page, limit, search, sortBy, sortOrder, ...filters },
-    {
-      searched: ['name', 'description'],
-      codes: CODES,
-      where: productsCondition(companyId),
-      include: WITH_COMPANY_CATEGORY_AND_UNIT,
-    },
-  );
+  return findListPage(Product, query, {
+    filters: { category_id: query.category_id, item_type: readItemType(query.item_type) },
+    searched: ['name', 'description'],
+    codes: CODES,
+    where: productsCondition(companyId),
+    include: WITH_COMPANY_CATEGORY_AND_UNIT,
+  });
 }
 
 /**
- * Products for select fields, by name, restricted to `keys` if given. With a location, only those in stock there, with
- * their quantities, and services.
+ * Products for select fields, by name, restricted to `keys` if given. With a location, only those for sale there.
  */
 export async function getAllForDropdown(companyId: number, query: ListQuery, keys?: readonly number[]) {
-  const choices = await Product.findAll({
+  const choices = await findChoices(companyId, query, keys);
+  const locationId = leadingInteger(query.location_id);
+  return locationId === undefined
+    ? addBarcodes(choices, companyId)
+    : selectSellable(choices, companyId, locationId, keys);
+}
+
+type Choice = Awaited<ReturnType<typeof findChoices>>[number];
+
+const findChoices = (companyId: number, query: ListQuery, keys?: readonly number[]) =>
+  Product.findAll({
     where: {
       ...productsCondition(companyId),
       product_id: keys,
@@ -75,15 +79,22 @@ export async function getAllForDropdown(companyId: number, query: ListQuery, key
     include: WITH_CATEGORY_AND_UNIT,
     order: { name: 'asc', product_id: 'asc' },
   });
-  const locationId = leadingInteger(query.location_id);
-  if (locationId === undefined) {
-    const units = await findUnitBarcodes(companyId);
-    return choices.map(choice => {
-      const barcodes = units.get(choice.product_id)?.map(({ barcode }) => barcode);
-      return Object.assign(choice, { barcodes });
-    });
-  }
 
+async function addBarcodes(choices: readonly Choice[], companyId: number) {
+  const units = await findUnitBarcodes(companyId);
+  return choices.map(choice => {
+    const barcodes = units.get(choice.product_id)?.map(({ barcode }) => barcode);
+    return Object.assign(choice, { barcodes });
+  });
+}
+
+/** Services, and products in stock at the location with their quantities and presentations. */
+async function selectSellable(
+  choices: readonly Choice[],
+  companyId: number,
+  locationId: number,
+  keys?: readonly number[],
+) {
   const stock = await findStockAt(locationId, keys);
   const offered = await findActivePresentations(companyId, keys);
   return choices.flatMap(choice => {

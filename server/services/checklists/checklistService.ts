@@ -31,8 +31,9 @@ interface TemplateForm {
 /** Checklist templates and submissions, limited to the user's company. */
 export const ChecklistService = {
   async listTemplates(company_id: number, { status, search, ...query }: ListQuery) {
-    const wanted = { ...pageOf(query), status, search };
+    const wanted = { ...pageOf(query), search };
     const choice = {
+      filters: { status },
       searched: ['title', 'description'],
       where: { company_id },
       include: TEMPLATE_RELATIONS,
@@ -80,9 +81,12 @@ export const ChecklistService = {
   },
 
   async listSubmissions(company_id: number, { status, checklist_template_id, ...query }: ListQuery) {
-    const wanted = { ...pageOf(query), status, checklist_template_id };
-    const choice = { where: { company_id }, include: SUBMISSION_RELATIONS };
-    return withAtLeastOnePage(await findListPage(ChecklistSubmission, wanted, choice));
+    const choice = {
+      filters: { status, checklist_template_id },
+      where: { company_id },
+      include: SUBMISSION_RELATIONS,
+    };
+    return withAtLeastOnePage(await findListPage(ChecklistSubmission, pageOf(query), choice));
   },
 
   getSubmissionById: (company_id: number, id: unknown) =>

@@ -104,7 +104,10 @@ async function findInOrder(
        ${dian_document_id ? 'AND dian_document_id = :dian_document_id' : ''}
      ORDER BY urgency DESC, dian_document_id DESC LIMIT :limit`,
     {
-      ...{ company_id, dian_document_id, environment, limit },
+      company_id,
+      dian_document_id,
+      environment,
+      limit,
       is_practice: invoicingChannel().isPractice,
       unclear: UNCLEAR_STATUSES,
     },

@@ -3,7 +3,7 @@ import { db } from '../../lib/database.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
-import { type Page, pageInfo, readPage } from '../../utils/pagination.ts';
+import { type Page, pageInfo, readFromNearerEnd, readPage, rowRangeOf } from '../../utils/pagination.ts';
 import { parsePeriod } from './reportPeriod.ts';
 import { type ReportScope, scopeSql } from './reportScope.ts';
 import { periodBounds, soldBetweenSql } from './reportSql.ts';
@@ -83,27 +83,24 @@ const MAX_SORTED_LINES = 100_000;
 async function findPage(
   wanted: SqlFilter,
   { column, isDescending }: ReturnType<typeof readOrder>,
-  { page, limit }: Page,
+  page: Page,
   total: number,
 ) {
-  const offset = (page - 1) * limit;
-  const size = Math.min(limit, total - offset);
-  if (size <= 0) return [];
-  const remaining = total - offset - size;
-  // SQLite reads from the nearer end, so that the last page is as fast as the first.
-  const isFromEnd = db.dialect === 'sqlite' && offset > remaining;
-  const way = isDescending === isFromEnd ? 'ASC' : 'DESC';
+  const isSqlite = db.dialect === 'sqlite';
   // For many lines MySQL reads the index of each sale, which has the lines in order. An explicit sort would sort the
   // lines of all sales.
-  const isSorted = db.dialect === 'sqlite' || total <= MAX_SORTED_LINES;
-  const ofLines = isSorted ? `, items.item_id ${isFromEnd ? 'DESC' : 'ASC'}` : '';
-  const rows = await db.selectArrays(
-    `SELECT items.item_id FROM ${filteredLinesSql(wanted)}
-     ORDER BY sales.${column} ${way}, sales.sale_id ${way}${ofLines} LIMIT :size OFFSET :skipped`,
-    { ...wanted.values, size, skipped: isFromEnd ? remaining : offset },
-  );
-  const keys = rows.map(([key]) => Number(key));
-  return isFromEnd ? keys.reverse() : keys;
+  const isSorted = isSqlite || total <= MAX_SORTED_LINES;
+  const all = { ...rowRangeOf(page), total, canReverse: isSqlite };
+  const rows = await readFromNearerEnd(all, (range, isReversed) => {
+    const way = isDescending === isReversed ? 'ASC' : 'DESC';
+    const ofLines = isSorted ? `, items.item_id ${isReversed ? 'DESC' : 'ASC'}` : '';
+    return db.selectArrays(
+      `SELECT items.item_id FROM ${filteredLinesSql(wanted)}
+       ORDER BY sales.${column} ${way}, sales.sale_id ${way}${ofLines} LIMIT :limit OFFSET :offset`,
+      { ...wanted.values, ...range },
+    );
+  });
+  return rows.map(([key]) => Number(key));
 }
 
 const findLines = (keys: number[]) =>

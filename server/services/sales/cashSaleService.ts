@@ -1,7 +1,7 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { type JsonRecord, readKey, readNumber, readText, trimmedText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import {
@@ -11,15 +11,8 @@ import {
   validatePaymentMethods,
 } from '../cash/salePayments.ts';
 import { withHttpErrors } from '../rethrowAsHttpError.ts';
-import { findSaleRegister, REGISTER_CLOSED } from '../terminals/saleRegister.ts';
-import {
-  assignInvoiceNumber,
-  draftSale,
-  type PaymentStatus,
-  type SaleForm,
-  type SaleStatus,
-  storeSale,
-} from './posSaleService.ts';
+import { findSaleRegister } from '../terminals/saleRegister.ts';
+import { assignInvoiceNumber, draftSale, type SaleForm, storeSale } from './posSaleService.ts';
 import { closePaidAccount, findOrCreateSaleAccount } from './saleAccountService.ts';
 import { getSaleById } from './saleReading.ts';
 
@@ -29,20 +22,18 @@ export async function createSale(form: SaleForm, seller: RequestUser) {
   return getSaleById(sale.sale_id, seller.company_id);
 }
 
-/** Creates a sale at the counter and books its payments into the open register of the terminal. */
+/** Creates a sale, paid or on credit, and books its payments into the open register of the terminal. */
 export const createCashSale = withHttpErrors(
   async (form: SaleForm, seller: RequestUser, collect: typeof collectCashPayments = collectCashPayments) => {
     const cashier_id = form.cashier_id || seller.user_id;
-    const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);
-    const isPaid = draft.payment_status !== 'PENDING';
+    const draft = await draftSale({ ...form, cashier_id }, seller);
     const session = await findSaleRegister(draft, form.register_session_id, seller);
-    // A terminal takes no payments while its register is closed.
-    if (isPaid && draft.terminal_id && !session) throw new HttpError(400, REGISTER_CLOSED);
     const account = await findOrCreateSaleAccount(form, seller);
     const links = {
       account_id: account?.account_id ?? null,
       register_session_id: session?.session_id ?? null,
     };
+    const isPaid = draft.payment_status !== 'PENDING';
     const payments = isPaid ? await collect(form, draft.total_amount, seller.company_id) : [];
     const sale = await storeSale({ ...draft, ...links }, payments, seller);
     if (account && form.close_account === true) await closePaidAccount(account, seller);
@@ -50,12 +41,6 @@ export const createCashSale = withHttpErrors(
     return { sale: { ...sale, ...links }, ...links, payments };
   },
 );
-
-function readStatuses(form: SaleForm) {
-  const payment_status = (readText(form.payment_status) || 'PAID').toUpperCase() as PaymentStatus;
-  const status: SaleStatus = form.status || (payment_status === 'PENDING' ? 'PENDING' : 'COMPLETED');
-  return { payment_status, status };
-}
 
 /** The database cannot store a payment of this amount or more. */
 const PAYMENT_AMOUNT_LIMIT = 10 ** 12;

@@ -3,7 +3,7 @@ import { digitsOf } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
-import { doublePageInfo, type Page } from '../../utils/pagination.ts';
+import { doublePageInfo, type Page, rowRangeOf } from '../../utils/pagination.ts';
 import { findCurrency } from '../access/companyService.ts';
 import { findReceivedPayments } from './receivedPayments.ts';
 import { debtSql, onCreditSql, receivedAmountSql } from './saleDebts.ts';
@@ -58,7 +58,7 @@ function accountsSql() {
  */
 export async function listCreditAccounts(companyId: number, page: Page, search: string) {
   const scope = await findParameters(companyId);
-  const values = { ...scope, search: containing(search).value, ...sliceOf(page) };
+  const values = { ...scope, search: containing(search).value, ...rowRangeOf(page) };
   const accounts = accountsSql();
   const data = await db.select<CreditAccount>(
     `SELECT client_id, name, phone, email, sales, balance FROM ${accounts}
@@ -67,8 +67,6 @@ export async function listCreditAccounts(companyId: number, page: Page, search: 
   );
   return { data, pagination: doublePageInfo(page, await countRows(accounts, values)) };
 }
-
-const sliceOf = ({ page, limit }: Page) => ({ limit, offset: (page - 1) * limit });
 
 async function countRows(rows: string, values: Record<string, unknown>): Promise<number> {
   const [found] = await db.select<{ count: number }>(`SELECT COUNT(*) AS count FROM ${rows}`, values);
@@ -150,7 +148,7 @@ export async function listOpenCredits(companyId: number, clientId: number) {
 export async function listCreditHistory(companyId: number, page: Page, clientId: number | undefined) {
   const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : `AND ${ofClientSql(clientId)}`}
     AND sales.status <> 'CANCELLED' AND (sales.client_id IS NOT NULL OR sales.payment_status = 'PENDING')`;
-  const values = { ...(await findParameters(companyId)), clientId: clientId ?? 0, ...sliceOf(page) };
+  const values = { ...(await findParameters(companyId)), clientId: clientId ?? 0, ...rowRangeOf(page) };
   const data = await findSales(`${bought} ORDER BY sales.sale_id DESC LIMIT :limit OFFSET :offset`, values);
   const count = await countRows(`pos_sales AS sales WHERE ${bought}`, values);
   return { data, pagination: doublePageInfo(page, count) };

@@ -1,6 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
+import { batchesOf } from '../../utils/batchesOf.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
 import { insertPaymentsOfSales, type SalePayment } from '../cash/salePayments.ts';
@@ -36,9 +37,6 @@ export async function lockDebts(company_id: number, clientId: number): Promise<v
   });
 }
 
-/** Maximum number of keys in one statement. */
-const MAX_KEYS = 10_000;
-
 /**
  * Books debt payments into an open register, and marks the settled sales as paid. The sales keep the session that made
  * them. A client may have thousands of debts while other requests wait for the database, so each statement covers many
@@ -53,11 +51,9 @@ export async function payDebts(
   await insertPaymentsOfSales(await receiveInSession(session_id, payments));
   const payment_method_id = payments[0]?.payment_method_id;
   const keys = [...new Set(payments.map(({ sale_id }) => sale_id))];
-  for (let from = 0; from < keys.length; from += MAX_KEYS) {
-    const unnamed = { sale_id: keys.slice(from, from + MAX_KEYS), payment_method_id: null };
-    await PosSale.update({ payment_method_id }, unnamed);
-    const paid = { sale_id: settled.slice(from, from + MAX_KEYS) };
-    await PosSale.update(SETTLED, paid);
+  for (const sale_id of batchesOf(keys)) {
+    await PosSale.update({ payment_method_id }, { sale_id, payment_method_id: null });
   }
+  for (const sale_id of batchesOf(settled)) await PosSale.update(SETTLED, { sale_id });
   await db.afterCommit(() => recordOperationalSaleDistribution(keys, terminal_id, seller));
 }

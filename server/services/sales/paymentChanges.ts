@@ -61,7 +61,8 @@ export function allocatePayments(
   currency: string,
 ): Part[][] {
   const rows = wanted.map(({ payment_method_id, amount }) => ({
-    ...{ payment_method_id, open: amount },
+    payment_method_id,
+    open: amount,
     parts: [] as Part[],
   }));
   // Stack with the next payment at its end. Covered payments are removed, because a debt may have thousands of them.

@@ -11,14 +11,13 @@ import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from '../terminals/openSessionGuard.ts';
 
 /** A page of the company's payment methods. */
-export function listPaymentMethods(companyId: number, query: JsonRecord) {
-  const { page, limit, search, sortBy, sortOrder, is_active } = query;
-  const filter = is_active === undefined ? {} : { is_active: is_active === 'true' ? 1 : 0 };
-  return findListPage(
-    PaymentMethod,
-    { page, limit, search, sortBy, sortOrder, ...filter },
-    { searched: ['name', 'type'], where: { company_id: companyId }, include: WITH_COMPANY },
-  );
+export function listPaymentMethods(company_id: number, query: JsonRecord) {
+  const is_active = query.is_active === undefined ? undefined : query.is_active === 'true';
+  return findListPage(PaymentMethod, query, {
+    searched: ['name', 'type'],
+    where: { company_id, is_active },
+    include: WITH_COMPANY,
+  });
 }
 
 /** Active payment methods for selection lists, or the inactive ones if the query asks for them. */

@@ -26,7 +26,7 @@ import {
   requireTerminalAtLocation,
   SELL_ON_CREDIT,
 } from '../terminals/saleRights.ts';
-import { isOnCredit, settledStatusIfPaid } from './saleDebts.ts';
+import { defaultStatusOf, isOnCredit, settledStatusIfPaid } from './saleDebts.ts';
 import { buildSaleItemsData, findCancelledLines, readAmount, type SaleLine } from './saleLines.ts';
 import { applyStockMovements, findStockLevels, planStockMovements, validateStock } from './saleStock.ts';
 
@@ -41,7 +41,8 @@ export interface SaleForm extends JsonRecord {
 
 /** Validates a new sale and calculates its totals. Nothing is paid or stored yet. */
 export async function draftSale(form: SaleForm, seller: RequestUser) {
-  const { status = 'COMPLETED', payment_status = 'PAID' } = form;
+  const payment_status = (readText(form.payment_status) || 'PAID').toUpperCase() as PaymentStatus;
+  const status: SaleStatus = form.status || defaultStatusOf(payment_status);
   const { company_id } = seller;
   const place = await requireSalePlace(form, company_id);
   if (status === 'CANCELLED') requireMayCancel(seller);

@@ -2,7 +2,7 @@ import { containing } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { readKey } from '../../utils/input.ts';
-import { pageInfo, readPage } from '../../utils/pagination.ts';
+import { pageInfo, readPage, rowRangeOf } from '../../utils/pagination.ts';
 import { requireFound } from '../companyRecords.ts';
 import { readStatus } from './quotationForm.ts';
 
@@ -57,7 +57,7 @@ const isGone = ({ product, presentation_id, presentation }: Item) =>
 
 /** A page of a company's quotations, the newest first. */
 export async function listQuotations(companyId: number, query: Record<string, unknown>) {
-  const { page, limit } = readPage(query);
+  const page = readPage(query);
   const { search, status } = query;
   const text = containing(search);
   const { rows, count } = await Quotation.findPage({
@@ -68,9 +68,8 @@ export async function listQuotations(companyId: number, query: Record<string, un
     },
     include: RELATED,
     order: { quotation_id: 'desc' },
-    limit,
-    offset: (page - 1) * limit,
+    ...rowRangeOf(page),
   });
-  const pagination = pageInfo({ page, limit }, count);
+  const pagination = pageInfo(page, count);
   return { data: rows, pagination: { ...pagination, totalPages: Math.max(pagination.totalPages, 1) } };
 }

@@ -8,7 +8,7 @@ import { findCompanyRecord } from '../companyRecords.ts';
 import { planPaymentChanges } from './paymentChanges.ts';
 import { calculateSaleTotals, requireSalePlace } from './posSaleService.ts';
 import type { SaleUpdate } from './readSaleUpdate.ts';
-import { isOnCredit, settledStatusIfPaid } from './saleDebts.ts';
+import { defaultStatusOf, isOnCredit, settledStatusIfPaid } from './saleDebts.ts';
 import { buildSaleItemsData, findProducts } from './saleLines.ts';
 import { findStockLevels, planStockMovements, validateStock } from './saleStock.ts';
 import type { SavedSale } from './savedSale.ts';
@@ -24,7 +24,7 @@ export async function readChangeContext(saved: SavedSale, update: SaleUpdate) {
   const { lines, products } = update.saleItems
     ? await buildSaleItemsData(company_id, update.saleItems, sold, isCancelled ? [] : sold)
     : { lines: undefined, products: await findProducts(company_id, saleItems) };
-  const isNewlyOnCredit = isOnCredit(readStatuses(sale, update)) && !isOnCredit(sale);
+  const isNewlyOnCredit = isOnCredit(nextStatuses(sale, update)) && !isOnCredit(sale);
   // A client with debts cannot be deleted, so a sale to a deleted client must not become a debt.
   const known = isNewlyOnCredit ? { ...sale, client_id: null } : sale;
   const place = await requireSalePlace({ ...sale, ...update.place }, company_id, known);
@@ -52,7 +52,7 @@ export function planSaleChange(facts: Awaited<ReturnType<typeof readChangeContex
   const { sale_date, notes, amounts } = update;
   const next = {
     ...place,
-    ...readStatuses(sale, update),
+    ...nextStatuses(sale, update),
     ...(lines
       ? calculateSaleTotals(lines, { ...saleLevelAmounts(sale, sale.saleItems), ...amounts })
       : readTotals(sale, amounts, currency)),
@@ -77,9 +77,8 @@ export function planSaleChange(facts: Awaited<ReturnType<typeof readChangeContex
   return { columns, lines, products, movements, money, payments };
 }
 
-const readStatuses = (sale: SavedSale['sale'], { status, payment_status }: SaleUpdate) => ({
-  // A paid sale is completed, unless the request sets another status.
-  status: status ?? (payment_status && (payment_status === 'PAID' ? 'COMPLETED' : 'PENDING')) ?? sale.status,
+const nextStatuses = (sale: SavedSale['sale'], { status, payment_status }: SaleUpdate) => ({
+  status: status ?? (payment_status && defaultStatusOf(payment_status)) ?? sale.status,
   payment_status: payment_status ?? sale.payment_status,
 });
 

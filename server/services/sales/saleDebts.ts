@@ -19,6 +19,10 @@ export const debtOf = (sale: Sale, received: number, currency: string) =>
 
 export const SETTLED = { payment_status: 'PAID', status: 'COMPLETED' } as const;
 
+/** Status of a sale, unless the request sets another one: a paid sale is completed. */
+export const defaultStatusOf = (payment_status: string) =>
+  payment_status === 'PENDING' ? 'PENDING' : 'COMPLETED';
+
 /**
  * Status columns for a sale without outstanding amount, because it is paid or free. Otherwise empty, so that the
  * requested status stays.

@@ -94,13 +94,13 @@ const EQUALITY_FILTERS = [
 /** A page of a company's sales as the API serves them, the newest first. The filters are those of the query. */
 export async function listSales(company_id: number, { page, limit, ...filters }: Record<string, unknown>) {
   const given = (name: string) => readText(filters[name]) || undefined;
-  const equal = Object.fromEntries(EQUALITY_FILTERS.map(name => [name, given(name)]));
   const from = given('from_date');
   const to = given('to_date');
   const { data, pagination } = await findListPage(
     PosSale,
-    { page, limit, search: given('search'), ...equal },
+    { page, limit, search: given('search') },
     {
+      filters: Object.fromEntries(EQUALITY_FILTERS.map(name => [name, given(name)])),
       searched: ['invoice_number'],
       where: {
         company_id,

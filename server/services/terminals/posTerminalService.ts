@@ -26,9 +26,7 @@ const wantedTerminals = async ({ location_id, status }: ListQuery, user: Request
 
 /** A page of the terminals that the user has access to, each with its registers. */
 export async function listTerminals(query: ListQuery, user: RequestUser) {
-  const { page, limit, search, sortBy, sortOrder } = query;
-  const asked = { page, limit, search, sortBy, sortOrder };
-  const { data, pagination } = await findListPage(PosTerminal, asked, {
+  const { data, pagination } = await findListPage(PosTerminal, query, {
     searched: ['terminal_name'],
     where: await wantedTerminals(query, user),
     include: { location: { columns: ['location_id', 'name', 'address'] } },

@@ -9,8 +9,8 @@ import { ensureTerminalAccess, placeOfSale, registerTerminalsCondition } from '.
 import type { Place } from './saleRights.ts';
 
 /**
- * Open register session for the payments of a new sale: that of its terminal. A sale without a terminal may name an
- * open session at any terminal that the seller has access to.
+ * Open register session for the payments of a new sale: that of its terminal, which takes no payments while its register
+ * is closed. A sale without a terminal may name an open session at any terminal that the seller has access to.
  */
 export async function findSaleRegister(
   sale: Place & { payment_status: string },
@@ -21,8 +21,9 @@ export async function findSaleRegister(
   const session = terminal_id
     ? await getOpenSessionForTerminal(terminal_id, seller.company_id, { lock: true })
     : await findNamedSession(named, seller);
-  if (!session && sale.payment_status !== 'PENDING') await requireNoRegister(sale, seller);
-  return session;
+  if (session || sale.payment_status === 'PENDING') return session;
+  if (terminal_id) throw new HttpError(400, REGISTER_CLOSED);
+  await requireNoRegister(sale, seller);
 }
 
 async function findNamedSession(key: unknown, seller: RequestUser) {

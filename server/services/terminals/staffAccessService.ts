@@ -72,7 +72,12 @@ async function readStaff(kind: GrantKind, terminal: number, company_id: number, 
     const openings = near.invited.get(user.user_id) ?? [];
     const grants = grantsOf.get(user.user_id) ?? [];
     staff.push({
-      ...{ user, isAdministrator, has, grants, belongs, reaches: belongs || openings.length > 0 },
+      user,
+      isAdministrator,
+      has,
+      grants,
+      belongs,
+      reaches: belongs || openings.length > 0,
       isInvited: openings.some(({ resource_type }) => resource_type === kind),
     });
   }
