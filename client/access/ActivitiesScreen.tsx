@@ -61,7 +61,7 @@ export default function ActivitiesScreen() {
         query={list.rows}
         keyOf={row => row.log_id}
         columns={useActivityColumns()}
-        isWhole
+        hasRowDetails={false}
         empty={<Empty icon={History} title={t('activities.noActivities')} />}
       />
     </ListCard>

@@ -1,3 +1,4 @@
+import type { NavigateFunction } from 'react-router';
 import { getDesktopBridge } from '../shell/start/desktopBridge.ts';
 import type { Terminal } from './terminalTypes.ts';
 
@@ -11,6 +12,12 @@ export const saleScreenAddress = (terminal: NamedTerminal) =>
 
 /** Options for `navigate`: the sale screen is opened for this account only, not for the next customers. */
 export const forAccount = (accountId: string) => ({ state: { accountId } });
+
+/** Goes to a path that leads to the sale screen. The desktop shell shows each terminal in its own window. */
+export function goToSaleScreen(path: string, navigate: NavigateFunction) {
+  if (getDesktopBridge()) window.open(path, '_blank');
+  else navigate(path);
+}
 
 /** Opens the sale screen of a terminal in a new window, or in this one if the browser blocks it. */
 export function openSaleScreen(terminal: Terminal) {

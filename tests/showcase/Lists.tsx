@@ -88,7 +88,7 @@ export function Lists() {
           list={{ page, pages: 10, total: 97, size, resize, turnTo }}
           hasSizes
         >
-          <DataTable query={filter.among ?? clients} {...table} />
+          <DataTable query={filter.filteredRows ?? clients} {...table} />
         </ListCard>
         {chosen && (
           <ConfirmationDialog title="Eliminar Cliente" action="Eliminar" onConfirm={close} onClose={close}>

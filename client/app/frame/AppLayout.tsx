@@ -54,7 +54,7 @@ export function AppLayout() {
         <div className="standing">
           <OutdatedNotice />
           <OutboxNotice
-            dutiesOf={useManualSteps()}
+            manualStepsOf={useManualSteps()}
             onShow={
               maySell
                 ? ({ id, terminalId }) => navigate(`/pos-sale/${terminalId}`, forAccount(id))

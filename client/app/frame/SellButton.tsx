@@ -2,10 +2,10 @@ import { ChevronDown, ShoppingCart } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
+import { goToSaleScreen, nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import type { Terminal } from '../../operations/terminalTypes.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
-import { getDesktopBridge, withTimeout } from '../../shell/start/desktopBridge.ts';
+import { withTimeout } from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { isDialogOpen } from '../../shell/ui/dialogHistory.ts';
@@ -22,11 +22,7 @@ export function SellButton() {
   const [isOpen, setOpen] = useState(false);
   const [isRefreshing, setRefreshing] = useState(false);
   const { data: terminals = [], refetch } = useApiQuery<Terminal[]>(ACTIVE_TERMINALS_PATH);
-  const open = (terminal: Terminal) => {
-    const address = saleScreenAddress(terminal);
-    if (getDesktopBridge()) window.open(address, '_blank');
-    else navigate(address);
-  };
+  const open = (terminal: Terminal) => goToSaleScreen(saleScreenAddress(terminal), navigate);
   const choose = ([first, second]: readonly Terminal[]) => {
     if (second) setOpen(true);
     else if (first) open(first);

@@ -31,7 +31,10 @@ export default function StockMovementsScreen() {
 
   const newest = useApiQuery<Movement[]>(`${PATH}?page=1&limit=${MAX_NEWEST_MOVEMENTS}`);
   const filter = useQueryFilter(movementFilterFields(t, useDate()), newest);
-  const list = useList<Movement>(PATH, { parameters: { sortBy: 'movement_id' }, among: filter.among });
+  const list = useList<Movement>(PATH, {
+    parameters: { sortBy: 'movement_id' },
+    localRows: filter.filteredRows,
+  });
 
   const addButton = mayAdd && (
     <AddButton
@@ -41,7 +44,10 @@ export default function StockMovementsScreen() {
   );
   return (
     <>
-      <MovementFigures movements={filter.among ?? newest} isFiltered={filter.among !== undefined} />
+      <MovementFigures
+        movements={filter.filteredRows ?? newest}
+        isFiltered={filter.filteredRows !== undefined}
+      />
       <ListCard
         title={t('stockMovements.title')}
         noun="stockMovements"

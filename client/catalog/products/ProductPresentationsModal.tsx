@@ -47,13 +47,13 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
   });
   const { product, presentations = [] } = stored.data ?? {};
   const price = product?.selling_price;
-  const { form, submit, whileTaken } = useStoredForm({
+  const { form, submit, withPreparation } = useStoredForm({
     stored,
     empty: { presentations: [] as PresentationValues[] },
     valuesOf,
     bodyOf: ({ presentations }) => ({ presentations: presentations.map(presentationBodyOf) }),
     groups: PRESENTATION_FIELD_GROUPS,
-    isWhole: true,
+    sendsAllFields: true,
   });
   const rows = useFieldArray({
     control: form.control,
@@ -104,7 +104,7 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
       note={t('presentations.note')}
       submit={t(saving.isPending ? 'presentations.saving' : 'presentations.save')}
       record={stored}
-      saving={whileTaken(saving)}
+      saving={withPreparation(saving)}
       onSubmit={submit(saving.mutate)}
       onClose={onClose}
     >

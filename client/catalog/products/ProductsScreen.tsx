@@ -38,14 +38,14 @@ export default function ProductsScreen() {
   const filter = useQueryFilter(productFilterFields(t), catalog);
   const list = useList<Product>(PATH, {
     parameters: { sortBy: 'product_id', item_type: kind === 'all' ? undefined : kind },
-    among: filter.among && { ...filter.among, isFound, codesOf },
+    localRows: filter.filteredRows && { ...filter.filteredRows, isFound, codesOf },
   });
 
   const priceOf = (price: number | null) => (price === null ? t('fallback.notSet') : writePrice(price));
 
   return (
     <>
-      <CatalogFigures catalog={catalog} filtered={filter.among && list.total} />
+      <CatalogFigures catalog={catalog} filtered={filter.filteredRows && list.total} />
       <RecordsScreen<Product>
         list={list}
         hasSizes

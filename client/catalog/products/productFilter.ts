@@ -14,19 +14,19 @@ const normalizeText = (text: string) => text.trim().toLowerCase();
 export function productFilterFields(t: Translate): QueryFields<Product> {
   const field = (
     value: keyof Dictionary['products']['fields'],
-    type: QueryField<Product>['type'],
     read: QueryField<Product>['read'],
+    type: QueryField<Product>['type'] = 'text',
   ) => ({ value, label: t(`products.fields.${value}`), type, read, fold: normalizeText });
   const photoTexts = [t('products.withImage'), t('products.withoutImage')] as const;
   return [
-    field('name', 'text', product => product.name),
-    field('sku', 'text', product => product.sku),
-    field('category', 'text', product => product.category?.name),
-    field('unit', 'text', unitLabelOf),
-    field('cost_price', 'money', product => product.cost_price),
-    field('selling_price', 'money', product => product.selling_price),
+    field('name', product => product.name),
+    field('sku', product => product.sku),
+    field('category', product => product.category?.name),
+    field('unit', unitLabelOf),
+    field('cost_price', product => product.cost_price, 'money'),
+    field('selling_price', product => product.selling_price, 'money'),
     {
-      ...field('hasImage', 'boolean', ({ image }) => photoTexts[image ? 0 : 1]),
+      ...field('hasImage', ({ image }) => photoTexts[image ? 0 : 1], 'boolean'),
       options: photoTexts.map(text => [text, text]),
     },
   ];

@@ -24,12 +24,12 @@ export default function InventoryOverviewScreen() {
     useMemo(() => inventoryFilterFields(t), [t]),
     grid,
   );
-  const { data } = filter.among ?? grid;
+  const { data } = filter.filteredRows ?? grid;
   const shownRows = useMemo(
     () => (isLowOnly ? data?.filter(row => stockStatusOf(row) !== 'ok') : data),
     [data, isLowOnly],
   );
-  const list = useStockList({ ...grid, data: shownRows }, [isLowOnly, filter.among?.narrowedBy]);
+  const list = useStockList({ ...grid, data: shownRows }, [isLowOnly, filter.filteredRows?.narrowedBy]);
   const receiveStock = useReceiveStock();
 
   return (

@@ -66,7 +66,7 @@ export default function ReservedQuantityScreen() {
         query={list.rows}
         columns={[...columns, ...receiveStock.columns]}
         keyOf={row => row.key}
-        isWhole
+        hasRowDetails={false}
         empty={
           list.isNarrowed ? (
             <Empty icon={Lock} title={t('reservedQuantity.noCombinations')}>

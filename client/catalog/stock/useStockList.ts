@@ -19,6 +19,6 @@ export function useStockList(rows: QueryState<StockRow[]>, narrowedBy: readonly 
     return matching && exactMatchesFirst(matching, foldText(product), row => codesOf(row.product));
   }, [rows.data, product, location]);
   const narrowing = [product, location, ...narrowedBy];
-  const list = useList<StockRow>(STOCK_PATH, { among: { ...rows, data: found, narrowedBy: narrowing } });
+  const list = useList<StockRow>(STOCK_PATH, { localRows: { ...rows, data: found, narrowedBy: narrowing } });
   return { ...list, searchProduct, searchLocation, found, isNarrowed: narrowing.some(Boolean) };
 }

@@ -23,7 +23,9 @@ export default function MeasurementUnitsScreen() {
   const units = useApiQuery<MeasurementUnitRecord[]>(`${PATH}?includeInactive=true`);
   const isFound = ({ name, symbol, code, family }: MeasurementUnitRecord, search: string) =>
     [name, symbol, code, familyLabel(family, t)].join(' ').toLowerCase().includes(search.toLowerCase());
-  const list = useList<MeasurementUnitRecord>(PATH, { among: { ...units, narrowedBy: undefined, isFound } });
+  const list = useList<MeasurementUnitRecord>(PATH, {
+    localRows: { ...units, narrowedBy: undefined, isFound },
+  });
   const actions: Column<MeasurementUnitRecord> = {
     title: t('common.actions'),
     place: 'row-actions',

@@ -67,7 +67,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
     // The note is about fund movements, which a user who may start a cycle cannot always record.
     doneNote: cycle || canRecord ? t(`${words}.doneNote`) : undefined,
     failed: t(`${words}.failed`),
-    seen: funds,
+    snapshot: funds,
     onDone: onClose,
   });
 

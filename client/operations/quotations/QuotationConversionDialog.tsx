@@ -45,7 +45,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     done: t('quotations.converted'),
     doneNote: ({ sale }) => t('quotations.convertedNote', { invoice: sale.invoice_number }),
     failed: t('quotations.notConverted'),
-    seen: quotation,
+    snapshot: quotation,
     onDone: onClose,
   });
 

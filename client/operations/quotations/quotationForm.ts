@@ -46,7 +46,7 @@ export const newQuotationForm = {
 /** Fields that are stored together, because the amounts belong to the lines. */
 export const QUOTATION_FIELD_GROUPS = [['items', 'discount', 'tax']];
 
-export type QuotationForm = typeof newQuotationForm;
+type QuotationForm = typeof newQuotationForm;
 export type QuotationFormReturn = UseFormReturn<QuotationForm>;
 
 function toFormLine(

@@ -14,7 +14,7 @@ type SaleTabBarProps = SaleTabs & { mayDecrease: boolean };
 /** Tabs of the open accounts. */
 export const SaleTabBar = (props: SaleTabBarProps) => (
   <ul className="sale-tabs">
-    {props.tabs.map(tab => (
+    {props.all.map(tab => (
       <SaleTabChip key={tab.id} {...props} tab={tab} />
     ))}
   </ul>

@@ -15,10 +15,10 @@ export const keyOfAccounts = (terminalId: string) => `accounts:${currentCompanyK
 
 const NONE: PosTabsState = { activeTabId: '', tabs: [] };
 
-/** Parses stored accounts. Damaged ones are dropped, and the others kept. */
-export function parseAccounts(text: string | null): PosTabsState {
+/** Reads stored accounts. Damaged ones are dropped, and the others kept. */
+export function loadAccounts(key: string): PosTabsState {
   try {
-    const { activeTabId, tabs }: PosTabsState = { ...NONE, ...JSON.parse(text ?? '{}') };
+    const { activeTabId, tabs }: PosTabsState = { ...NONE, ...JSON.parse(readStored(key) ?? '{}') };
     return { activeTabId, tabs: tabs.filter(isIntactAccount) };
   } catch {
     return NONE;
@@ -32,8 +32,6 @@ export function isIntactAccount(tab: PosTab): boolean {
     return false;
   }
 }
-
-export const loadAccounts = (key: string) => parseAccounts(readStored(key));
 
 /** True for the only account of a terminal if it was never used. It stands for none (`saveAccounts`). */
 export const isPlaceholder = (tab: PosTab, { length }: readonly PosTab[]) =>

@@ -30,7 +30,7 @@ export function useSaleTabs(terminalId: string) {
 
   return {
     accounts,
-    tabs,
+    all: tabs,
     active: billOf(active, currency),
     /** Request that charges the selected account, until its result was read. */
     sent: useAccountEntry(active.id),

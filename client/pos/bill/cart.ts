@@ -71,13 +71,15 @@ export const isSameProductAndPrice = (line: CartLine, other: CartLine) =>
   equivalenceOf(line) === equivalenceOf(other) &&
   line.product.selling_price === other.product.selling_price;
 
+/** Presentation of a line as the catalog has it now. */
+export const currentPresentationOf = ({ presentation }: CartLine, product: ProductChoice | undefined) =>
+  product?.presentations?.find(each => each.presentation_id === presentation?.presentation_id);
+
 /** Line with the current stock and presentation: a box may hold fewer pieces than when it was added. */
 export function withCurrentStock(line: CartLine, product?: ProductChoice): CartLine {
   if (isServiceLine(line)) return line;
-  const { available_quantity = 0, presentations = [] } = product ?? {};
-  const today = presentations.find(each => each.presentation_id === line.presentation?.presentation_id);
-  const presentation = (!line.sold_item_id && today) || line.presentation;
-  return { ...line, available_quantity, presentation };
+  const presentation = (!line.sold_item_id && currentPresentationOf(line, product)) || line.presentation;
+  return { ...line, available_quantity: product?.available_quantity ?? 0, presentation };
 }
 
 /** Name of the product with its presentation, for texts that show nothing else of the line. */

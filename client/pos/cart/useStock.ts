@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type RequestError, request } from '../../shell/session/api.ts';
-import { type CartLine, isServiceLine, withCurrentStock } from '../bill/cart.ts';
+import { type CartLine, currentPresentationOf, isServiceLine, withCurrentStock } from '../bill/cart.ts';
 import { useSellableProducts } from '../picker/useSellableProducts.ts';
 import type { TerminalState } from '../register/useTerminalState.ts';
 
@@ -35,11 +35,10 @@ export function useStock(ordered: readonly CartLine[], { locationId }: Pick<Term
     isGone: (line: CartLine) => isMissing(line) && (isServiceLine(line) || gone.includes(line.key)),
     /** Name and price in the catalog for a migrated line, where one of them differs from the line's. */
     changedCatalogEntry(line: CartLine) {
-      const now = line.isMigrated && onShelf.get(line.product_id);
-      if (!now) return undefined;
-      const { name, selling_price, presentations = [] } = now;
-      const form = presentations.find(each => each.presentation_id === line.presentation?.presentation_id);
-      const price = form?.sale_price ?? selling_price;
+      const product = line.isMigrated && onShelf.get(line.product_id);
+      if (!product) return undefined;
+      const { name, selling_price } = product;
+      const price = currentPresentationOf(line, product)?.sale_price ?? selling_price;
       return name === line.product.name && price === line.product.selling_price ? undefined : { name, price };
     },
     /** True until the stock is known, and with it whether there is enough. */

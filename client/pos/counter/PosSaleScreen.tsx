@@ -15,7 +15,6 @@ import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
 import { canSkipCheckout, settle } from '../bill/payments.ts';
-import { hasData } from '../bill/posTab.ts';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
@@ -27,6 +26,7 @@ import { useManualSteps } from '../useManualSteps.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
 import { TerminalSwitchBlockedDialog } from './TerminalSwitchBlockedDialog.tsx';
+import { useChangeDue } from './useChangeDue.ts';
 import { useOpenDialog } from './useOpenDialog.ts';
 import { useRegisterPrompt } from './useRegisterPrompt.ts';
 import { useScanner } from './useScanner.ts';
@@ -54,16 +54,13 @@ export default function PosSaleScreen() {
   const reopened = useReopenedSale(tabs);
   const { open, show, close } = useOpenDialog(tabs);
   const promptRegister = useRegisterPrompt(terminalState, show);
-  // Change due, displayed until the next order begins: the customer may still wait for it when the receipt is closed.
-  const [change, setChange] = useState({ amount: 0, accountId: '' });
-  const hasNextOrder = change.accountId !== active.id || hasData(active);
-  if (hasNextOrder && change.amount > 0) setChange({ amount: 0, accountId: '' });
+  const change = useChangeDue(tabs);
   const { busyAccountId, charge, resume } = useCharge({
     tabs,
     sessionId: session?.session_id,
     activeId: open ? undefined : active.id,
     onSold: (sale, changeDue) => {
-      setChange({ amount: changeDue, accountId: tabs.accounts.get().activeTabId });
+      change.show(changeDue);
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: manualStepsOf(sale).join(' ') });
     },
   });
@@ -75,13 +72,13 @@ export default function PosSaleScreen() {
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
-  const isSaved = canSkipCheckout(active, terminalState.methods);
+  const skipsCheckout = canSkipCheckout(active, terminalState.methods);
   const settlement = settle(active, terminalState.methods);
   const mayCharge =
     maySell &&
     cart.lines.length > 0 &&
     typeof locationId === 'number' &&
-    (session !== undefined || isSaved) &&
+    (session !== undefined || skipsCheckout) &&
     // The amounts of a migrated account are unknown until its saved sale is read.
     restoreMovement?.readAt !== 0 &&
     (active.balance >= 0 || cart.mayDecrease) &&
@@ -109,18 +106,18 @@ export default function PosSaleScreen() {
         onOpen={dialog => show({ dialog })}
         onCharge={() => {
           if (sent) resume(active, sent);
-          else if (isSaved) chargeActive(settlement);
+          else if (skipsCheckout) chargeActive(settlement);
           else show({ dialog: 'checkout' });
         }}
       >
         <OutdatedNotice />
         <OutboxNotice
-          except={busyAccountId ?? active.id}
-          dutiesOf={manualStepsOf}
+          hiddenId={busyAccountId ?? active.id}
+          manualStepsOf={manualStepsOf}
           onShow={(account, sent) => {
             const isHere = account.terminalId === terminalId;
             // The page was closed after the account, but before the receipt had opened.
-            if (isHere && !tabs.tabs.some(({ id }) => id === account.id)) return resume(active, sent);
+            if (isHere && !tabs.all.some(({ id }) => id === account.id)) return resume(active, sent);
             navigate(`/pos-sale/${account.terminalId}`, { replace: isHere, ...forAccount(account.id) });
           }}
         />
@@ -144,7 +141,7 @@ export default function PosSaleScreen() {
           onClose={close}
         />
       )}
-      <TerminalSwitchBlockedDialog tabs={tabs.tabs} terminalState={terminalState} onClear={cart.clear} />
+      <TerminalSwitchBlockedDialog tabs={tabs.all} terminalState={terminalState} onClear={cart.clear} />
     </div>
   );
 }

@@ -29,11 +29,11 @@ interface SaleDialogsProps {
 export function SaleDialogs(props: SaleDialogsProps) {
   const { open, terminalId, terminalState, tabs, cart, onCharge, onClose } = props;
   const { session, methods, may } = terminalState;
-  const bill = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
+  const billProps = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
   const unanswered = useOutboxEntries()
     .filter(({ account, fate }) => account?.terminalId === terminalId && fate.state !== 'stored')
     .map(({ title }) => title);
-  const paidByGuests = tabs.tabs.reduce((sum, tab) => sum + totalPaidByGuests(tab), 0);
+  const paidByGuests = tabs.all.reduce((sum, tab) => sum + totalPaidByGuests(tab), 0);
   switch (open.dialog) {
     case 'opening':
       return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
@@ -47,14 +47,14 @@ export function SaleDialogs(props: SaleDialogsProps) {
       return <VolumeCalculatorDialog opened={open.line} {...{ cart, onClose }} />;
     case 'split':
       return isShared(tabs.active, open.line) ? (
-        <SplitGuestsDialog {...bill} />
+        <SplitGuestsDialog {...billProps} />
       ) : (
-        <SplitProductDialog {...bill} line={open.line} />
+        <SplitProductDialog {...billProps} line={open.line} />
       );
     case 'checkout':
       return (
         <CheckoutDialog
-          {...bill}
+          {...billProps}
           cart={cart}
           maySellOnCredit={may('sale.credit.create')}
           onCharge={onCharge}

@@ -48,7 +48,7 @@ export function SaleHeader(props: SaleHeaderProps) {
             onClick={() => onShowTabs(!showsTabs)}
           >
             <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
-            <span className="count">{tabs.tabs.length}</span>
+            <span className="count">{tabs.all.length}</span>
           </Button>
           <ResponsiveButton kind="quiet" icon={Plus} label={t('sale.newTab')} onClick={addTab}>
             {t('sale.tab')}

@@ -13,7 +13,7 @@ import { useWayBack } from '../useWayBack.ts';
  * screen is only for that account (`isOtherTill`), and the user returns from here once it is closed (`isOver`): the
  * money of the next customers would be booked on this terminal.
  */
-export function useVisit({ accounts, tabs }: SaleTabs, terminalId: string, isBusy: boolean) {
+export function useVisit({ accounts, all: tabs }: SaleTabs, terminalId: string, isBusy: boolean) {
   const { key, state } = useLocation();
   const accountId: string = state?.accountId ?? '';
   const goBack = useWayBack('/pos-orders');

@@ -64,7 +64,7 @@ export function SettlementDialog({ account, sale, onClose }: SettlementDialogPro
     done: t('settlement.done'),
     doneNote: t('settlement.doneNote'),
     failed: t('settlement.failed'),
-    seen: credits,
+    snapshot: credits,
     onDone: onClose,
   });
   return (
@@ -79,7 +79,7 @@ export function SettlementDialog({ account, sale, onClose }: SettlementDialogPro
       onClose={onClose}
     >
       {/* An earlier request may be the same payment. Its result has to be known before the cashier pays again. */}
-      <OutboxNotice about={path} except={paying.sentId} />
+      <OutboxNotice onlyPath={path} hiddenId={paying.sentId} />
       <dl className="tray whole">
         <dt className="note">{t('creditAccounts.balance')}</dt>
         <dd className="title strong">{money(balance)}</dd>

@@ -36,7 +36,7 @@ export function UnpaidSales({ account, open, onOpen }: UnpaidSalesProps) {
   const { data: sales = [] } = credits;
   const list = useList<CreditSale>(CREDIT_ACCOUNTS_PATH, {
     parameters: { sortBy: 'sale_date' },
-    among: { ...credits, narrowedBy: clientId },
+    localRows: { ...credits, narrowedBy: clientId },
   });
   return (
     <ListCard

@@ -29,7 +29,7 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
     done: t('posOrders.saleCancelled'),
     doneNote: t('posOrders.saleCancelledDesc'),
     failed: t('posOrders.cancelError'),
-    seen: { refetch },
+    snapshot: { refetch },
     onDone: cancelled => manualStepsOf(cancelled).length === 0 && onClose(),
   });
   const manualSteps = manualStepsOf(cancelling.data ?? {});

@@ -1,6 +1,7 @@
 import { Ban, Eye, HandCoins, Pencil, Printer, ReceiptText, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { goToSaleScreen } from '../../operations/openSaleScreen.ts';
 import type { Terminal } from '../../operations/terminalTypes.ts';
 import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilterButton.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
@@ -9,7 +10,6 @@ import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { hasFullAccess } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useSession } from '../../shell/session/session.ts';
-import { getDesktopBridge } from '../../shell/start/desktopBridge.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
@@ -41,13 +41,16 @@ export default function PosOrdersScreen() {
   const filter = useQueryFilter(posOrderFilterFields(t), newest);
   const list = useList<PosSale>(PATH, {
     parameters: { sortBy: 'sale_id' },
-    among: filter.among && { ...filter.among, isFound },
+    localRows: filter.filteredRows && { ...filter.filteredRows, isFound },
   });
   const actionsOf = useOrderActions(setOpen);
 
   return (
     <>
-      <PosOrdersSummary sales={filter.among ?? newest} isFiltered={filter.among !== undefined} />
+      <PosOrdersSummary
+        sales={filter.filteredRows ?? newest}
+        isFiltered={filter.filteredRows !== undefined}
+      />
       <ListCard
         title={t('posOrders.title')}
         noun="posOrders"
@@ -71,10 +74,10 @@ export default function PosOrdersScreen() {
             },
           ]}
           keyOf={sale => sale.sale_id}
-          isWhole
+          hasRowDetails={false}
           empty={
             <Empty icon={ReceiptText} title={t('common.noDataAvailable')}>
-              {!filter.among && t(list.isNarrowed ? 'posOrders.searchNote' : 'posOrders.emptyNote')}
+              {!filter.filteredRows && t(list.isNarrowed ? 'posOrders.searchNote' : 'posOrders.emptyNote')}
             </Empty>
           }
         />
@@ -103,12 +106,6 @@ function useOrderActions(onOpen: (open: Open) => void) {
     rights.update &&
     (rights.create || !isCancelled(sale)) &&
     (terminals.data?.some(({ terminal_id }) => terminal_id === sale.terminal?.terminal_id) ?? true);
-  const reopen = (saleId: number) => {
-    const address = `/pos-orders/edit/${saleId}`;
-    // The desktop shell shows each terminal in its own window.
-    if (getDesktopBridge()) window.open(address, '_blank');
-    else navigate(address);
-  };
   return (sale: PosSale) => {
     const open = (dialog: Open['dialog']) => () => onOpen({ dialog, sale });
     const reopenMode = mayReopen(sale) && reopenModeOf(sale);
@@ -118,7 +115,7 @@ function useOrderActions(onOpen: (open: Open) => void) {
       reopenMode && {
         icon: REOPEN_ACTIONS[reopenMode].icon,
         label: t(REOPEN_ACTIONS[reopenMode].text),
-        onChoose: () => reopen(sale.sale_id),
+        onChoose: () => goToSaleScreen(`/pos-orders/edit/${sale.sale_id}`, navigate),
       },
       mayCancel &&
         !isCancelled(sale) && { icon: Ban, label: t('posOrders.cancelSale'), onChoose: open('cancel') },

@@ -5,7 +5,7 @@ import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import { foldText } from '../../shell/values/foldText.ts';
 
 /** Product with its codes, and the normalized text in which the search looks for it. */
-export type SellableProduct = ProductChoice & { codes: readonly string[]; searchText: string };
+type SellableProduct = ProductChoice & { codes: readonly string[]; searchText: string };
 
 /** Products that can be sold at a location, sorted by name. `mark` tells the server which changes they include. */
 export interface SellableProducts {

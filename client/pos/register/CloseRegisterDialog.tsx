@@ -75,7 +75,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     done: t('register.closed'),
     doneNote: saved => (saved.already_closed ? closedMessageOf(saved) : t('register.closedNote')),
     failed: t('register.notClosed'),
-    seen: summary,
+    snapshot: summary,
     onDone: onClose,
   });
   // Another window may close the register while the cashier is still counting here.

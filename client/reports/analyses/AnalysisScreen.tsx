@@ -62,7 +62,7 @@ export function AnalysisScreen<Name extends keyof AnalysisResults>(props: Analys
     isFound: (row: AnalysisRows[Name], search: string) =>
       searchTextOf(row, searchedIn).includes(foldText(search)),
   };
-  const list = useList<AnalysisRows[Name]>(path, { pageSize: 10, among: rows });
+  const list = useList<AnalysisRows[Name]>(path, { pageSize: 10, localRows: rows });
   const nameOf = (group: 'metrics' | 'headers', text: string) => t(`ai.${name}.${group}.${text}` as TextKey);
 
   if (!data) {

@@ -20,7 +20,7 @@ const ADJACENT_DAYS = 3;
 /** Limits the number of elements on the page. */
 const MAX_DAYS = 366;
 
-export function buildTimelineDays({ type, startDate, endDate }: StatsPeriod): string[] {
+function buildTimelineDays({ type, startDate, endDate }: StatsPeriod): string[] {
   const around = type === 'day' ? ADJACENT_DAYS * DAY_MS : 0;
   const last = Date.parse(endDate) + around;
   const count = Math.min((last - Date.parse(startDate) + around) / DAY_MS + 1, MAX_DAYS);

@@ -30,7 +30,7 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
   const sort = useSort(first, isDescending);
   const sorted = sortRows(data, sortValues[sort.key], sort.isDescending);
   const narrowedBy = [location_id, sort.key, sort.isDescending];
-  const list = useList<Row>(name, { among: { ...query, data: sorted, narrowedBy } });
+  const list = useList<Row>(name, { localRows: { ...query, data: sorted, narrowedBy } });
   const exportAll = () =>
     exportReportCsv({
       language,

@@ -59,7 +59,7 @@ export default function SellingReportScreen() {
       keyOf={line => line.item_id}
       toneOf={line => (isCancelled(line) ? 'bad' : undefined)}
       sort={sort}
-      isWhole
+      hasRowDetails={false}
     />
   );
 }

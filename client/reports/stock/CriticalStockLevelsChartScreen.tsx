@@ -3,14 +3,11 @@ import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { distinctNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
-import { criticalRows, type ShortageRow } from './stockRows.ts';
+import { criticalRows, reservedIn, type ShortageRow, totalIn } from './stockRows.ts';
 
 const MAX_PRODUCTS = 20;
 
-type Rows = readonly ShortageRow[];
-const reservedIn = (rows: Rows) => sumBy(rows, row => row.reserved_quantity);
-const availableIn = (rows: Rows) => sumBy(rows, row => row.available_quantity);
-const totalIn = (rows: Rows) => sumBy(rows, row => row.total_quantity);
+const availableIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.available_quantity);
 
 /** Chart of the reserved and the available quantities of products with low stock. */
 export default function CriticalStockLevelsChartScreen() {

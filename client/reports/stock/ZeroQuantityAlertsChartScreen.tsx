@@ -1,13 +1,11 @@
 import { TriangleAlert } from 'lucide-react';
 import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { countDistinct, distinctNames, largestGroups, sumBy } from '../frame/reportRows.ts';
+import { countDistinct, distinctNames, largestGroups } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
-import { outOfStockRows, type ShortageRow } from './stockRows.ts';
+import { outOfStockRows, reservedIn, type ShortageRow, totalIn } from './stockRows.ts';
 
 const countOf = (rows: readonly ShortageRow[]) => rows.length;
-const reservedIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.reserved_quantity);
-const totalIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.total_quantity);
 
 /** Chart of the number of products out of stock per location. */
 export default function ZeroQuantityAlertsChartScreen() {

@@ -5,6 +5,7 @@ import type {
 import type { ResponseData } from '../../shell/records/apiTypes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import type { CsvColumn } from '../frame/exportReportCsv.ts';
+import { sumBy } from '../frame/reportRows.ts';
 
 type CriticalStock = ResponseData<typeof getCriticalStockLevels>[number];
 type MissingStock = ResponseData<typeof getZeroQuantityAlerts>[number];
@@ -19,6 +20,10 @@ export const criticalRows = (entries: CriticalStock[]): ShortageRow[] => entries
 
 export const outOfStockRows = (entries: MissingStock[]): ShortageRow[] =>
   entries.flatMap(({ location, products }) => products.map(row => ({ ...row, location })));
+
+type Rows = readonly ShortageRow[];
+export const reservedIn = (rows: Rows) => sumBy(rows, row => row.reserved_quantity);
+export const totalIn = (rows: Rows) => sumBy(rows, row => row.total_quantity);
 
 /** CSV columns of both stock reports. */
 export const fileColumns = (t: Translate): CsvColumn<ShortageRow>[] => [

@@ -10,7 +10,7 @@ import { type Company, uploadLogo, valuesOf } from './companyForm.ts';
 /** Form state of the company settings, including the logo's upload and removal. */
 export function useCompanyForm(reading: UseQueryResult<Company>, company: Company) {
   const { t } = useTexts();
-  const { form, submit, whileTaken, settle } = useStoredForm({
+  const { form, submit, withPreparation, showStored } = useStoredForm({
     stored: reading,
     empty: valuesOf(company),
     valuesOf,
@@ -46,7 +46,7 @@ export function useCompanyForm(reading: UseQueryResult<Company>, company: Compan
     done: t('organizationSettings.companySaved'),
     doneNote: t('organizationSettings.companySavedDesc'),
     failed: t('organizationSettings.notSaved'),
-    onDone: settle,
+    onDone: showStored,
     onShown: refreshShownCompany,
   });
   const removal = useOutboxMutation({
@@ -69,7 +69,7 @@ export function useCompanyForm(reading: UseQueryResult<Company>, company: Compan
   return {
     form,
     save,
-    saving: whileTaken(saving),
+    saving: withPreparation(saving),
     logo: {
       stored,
       picked,

@@ -97,7 +97,7 @@ export function EventTimeline({ query }: { query: QueryState<TraceEvent[]> }) {
           query={{ ...query, data: query.data?.filter(each => matchesFilter(filter, each)) }}
           columns={columns}
           keyOf={({ id }) => id}
-          isWhole
+          hasRowDetails={false}
           empty={<Empty icon={ListTree} title={t('domainEvents.empty')} />}
         />
       </section>

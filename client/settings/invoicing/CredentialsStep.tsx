@@ -15,7 +15,7 @@ export function CredentialsStep() {
   return (
     <>
       <SetupSection
-        isForm
+        layout="form"
         title={t('invoicing.parts.credentials')}
         action={<Button onClick={applyHabilitationPreset}>{t('invoicing.parts.applyPreset')}</Button>}
       >
@@ -39,13 +39,13 @@ export function CredentialsStep() {
 function CertificatePart() {
   const { t } = useTexts();
   const write = useDate();
-  const { form } = useInvoicingContext();
+  const { settings } = useInvoicingContext();
   const [isOpen, setOpen] = useState(false);
-  const { certificate_name: name, certificate_expires_at: end } = form;
+  const { certificate_name: name, certificate_expires_at: end } = settings;
   // The server counts an expired certificate as missing.
-  const hasExpired = !hasStoredCertificate(form) && Date.parse(end ?? '') < Date.now();
+  const hasExpired = !hasStoredCertificate(settings) && Date.parse(end ?? '') < Date.now();
   const state =
-    hasStoredCertificate(form) || hasExpired
+    hasStoredCertificate(settings) || hasExpired
       ? t('invoicing.certificate.stored') + (name ? ` (${name})` : '')
       : t('invoicing.certificate.none');
   const expiry = end
@@ -53,7 +53,7 @@ function CertificatePart() {
     : '';
   return (
     <SetupSection
-      isWhole
+      layout="whole"
       title={t('invoicing.fields.has_certificate')}
       note={state + expiry}
       action={

@@ -32,7 +32,7 @@ export function DianInvoicesView() {
             name: 'invoices',
             text: t('invoicing.invoices.tabs.invoices'),
             content: (
-              <SetupSection hasTable title={t('invoicing.invoices.real')}>
+              <SetupSection layout="table" title={t('invoicing.invoices.real')}>
                 <DocumentsTable kind="invoices" rows={invoices} />
               </SetupSection>
             ),
@@ -41,7 +41,7 @@ export function DianInvoicesView() {
             name: 'company',
             text: t('invoicing.invoices.tabs.company'),
             content: (
-              <SetupSection isForm title={t('invoicing.invoices.company')}>
+              <SetupSection layout="form" title={t('invoicing.invoices.company')}>
                 <IssuerFields />
               </SetupSection>
             ),

@@ -13,10 +13,10 @@ import { useInvoicingContext } from './useInvoicingSetup.ts';
 /** SMTP server and template for mailing accepted invoices to customers. */
 export function InvoiceEmailSettingsCard() {
   const { t } = useTexts();
-  const { form } = useInvoicingContext();
+  const { settings } = useInvoicingContext();
   return (
     <>
-      <SetupSection isForm title={t('invoicing.email.title')}>
+      <SetupSection layout="form" title={t('invoicing.email.title')}>
         <div className="whole">
           <SettingSwitch name="smtp_enabled" />
         </div>
@@ -26,7 +26,7 @@ export function InvoiceEmailSettingsCard() {
         <SettingText name="smtp_user" />
         <SettingSecret
           name="smtp_password"
-          placeholder={form.has_smtp_password ? t('invoicing.email.passwordStored') : ''}
+          placeholder={settings.has_smtp_password ? t('invoicing.email.passwordStored') : ''}
         />
         <SettingText name="smtp_from_email" type="email" placeholder="facturas@mitienda.example" />
         <SettingText name="smtp_from_name" />
@@ -39,9 +39,9 @@ export function InvoiceEmailSettingsCard() {
 /** Template of the e-mail, with a preview. */
 function Message() {
   const { t } = useTexts();
-  const { form } = useInvoicingContext();
-  const subject = form.invoice_email_subject_template || DEFAULT_SUBJECT;
-  const message = form.invoice_email_html_template || defaultInvoiceEmailTemplate;
+  const { settings } = useInvoicingContext();
+  const subject = settings.invoice_email_subject_template || DEFAULT_SUBJECT;
+  const message = settings.invoice_email_html_template || defaultInvoiceEmailTemplate;
   return (
     <>
       <SetupSection title={t('invoicing.email.message')}>
@@ -63,13 +63,13 @@ function Message() {
         </fieldset>
       </SetupSection>
       <SetupSection title={t('invoicing.email.preview')}>
-        <p>{t('invoicing.email.subject', { subject: renderInvoiceEmailSubject(subject, form) })}</p>
+        <p>{t('invoicing.email.subject', { subject: renderInvoiceEmailSubject(subject, settings) })}</p>
         {/* The sandbox prevents scripts and forms in the user's HTML. */}
         <iframe
           className="preview"
           title={t('invoicing.email.frame')}
           sandbox=""
-          srcDoc={renderInvoiceEmailTemplate(message, form)}
+          srcDoc={renderInvoiceEmailTemplate(message, settings)}
         />
       </SetupSection>
     </>

@@ -33,7 +33,7 @@ export function InvoicingSetup() {
           showsInvoices={showsInvoices}
           onSwitch={hasAccepted ? () => setAdvanced(!isAdvanced) : undefined}
         />
-        {setup.form.stand_in && <Notice tone="warn">{t('invoicing.standIn')}</Notice>}
+        {setup.settings.stand_in && <Notice tone="warn">{t('invoicing.standIn')}</Notice>}
         {showsInvoices ? (
           <>
             {setup.lastError && <LastError />}

@@ -7,8 +7,8 @@ import { useInvoicingContext } from './useInvoicingSetup.ts';
 /** Department and municipality of the company. If their catalogue is not available, the codes can be typed. */
 export function MunicipalityFields() {
   const { t } = useTexts();
-  const { catalog, form, change } = useInvoicingContext();
-  const { department_code, municipality_code, country_code } = form;
+  const { catalog, settings, change } = useInvoicingContext();
+  const { department_code, municipality_code, country_code } = settings;
   const departments = useMemo(() => departmentOptions(catalog), [catalog]);
   const municipalities = useMemo(
     () => municipalityOptions(catalog, department_code ?? ''),

@@ -6,7 +6,7 @@ import { SetupSection } from './SetupSection.tsx';
 export function NumberingStep() {
   const { t } = useTexts();
   return (
-    <SetupSection isForm title={t('invoicing.parts.numbering')}>
+    <SetupSection layout="form" title={t('invoicing.parts.numbering')}>
       <SettingSecret name="technical_key" />
       <SettingText name="numbering_prefix" />
       <SettingNumber name="last_number" />

@@ -10,7 +10,7 @@ export function SentStep() {
   const { t } = useTexts();
   const { isReady, documents } = useInvoicingContext();
   return (
-    <SetupSection hasTable title={t('invoicing.documents.title')}>
+    <SetupSection layout="table" title={t('invoicing.documents.title')}>
       {!isReady && (
         <Notice tone="warn" icon={Lock}>
           <strong>{t('invoicing.documents.locked')}</strong>

@@ -12,11 +12,11 @@ export function useSetting(
   read: (typed: string) => string | number = typed => typed,
 ) {
   const { t } = useTexts();
-  const { form, change } = useInvoicingContext();
+  const { settings, change } = useInvoicingContext();
   return {
     name,
     label: t(`invoicing.fields.${name}`),
-    value: String(form[name] ?? ''),
+    value: String(settings[name] ?? ''),
     onChange: ({ target }: { target: { value: string } }) => change({ [name]: read(target.value) }),
   };
 }
@@ -68,11 +68,11 @@ export const SettingNumber = ({ name, ...more }: More<typeof NumberField, Number
 
 export function SettingSwitch({ name, isUsual = false }: { name: SwitchSetting; isUsual?: boolean }) {
   const { t } = useTexts();
-  const { form, change } = useInvoicingContext();
+  const { settings, change } = useInvoicingContext();
   return (
     <Checkbox
       label={t(`invoicing.fields.${name}`)}
-      checked={form[name] ?? isUsual}
+      checked={settings[name] ?? isUsual}
       onChange={event => change({ [name]: event.target.checked })}
     />
   );

@@ -3,22 +3,18 @@ import { classes } from '../../shell/ui/classes.ts';
 import { PermissionFieldset } from '../../shell/ui/PermissionFieldset.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 
-interface PartProps {
+interface SetupSectionProps {
   title: string;
   note?: string;
   action?: ReactNode;
-  /** Spans all columns. */
-  isWhole?: boolean;
-  /** Spans all columns and arranges its fields in a grid. */
-  isForm?: boolean;
-  /** Spans all columns and contains a table without padding. */
-  hasTable?: boolean;
+  /** A section with a layout spans all columns. `form` arranges fields in a grid, `table` has no padding. */
+  layout?: 'whole' | 'form' | 'table';
   children?: ReactNode;
 }
 
 /** Section of the invoicing setup, with a heading. It cannot be changed while the configuration is being saved. */
-export const SetupSection = ({ title, note, action, isWhole, isForm, hasTable, children }: PartProps) => (
-  <section className={classes((isWhole || isForm || hasTable) && 'whole', hasTable && 'with-table')}>
+export const SetupSection = ({ title, note, action, layout, children }: SetupSectionProps) => (
+  <section className={classes(layout && 'whole', layout === 'table' && 'with-table')}>
     <PermissionFieldset resource="settings.additionalSettings" isBusy={useInvoicingContext().isBusy}>
       <div className="form-head">
         <div>
@@ -27,7 +23,7 @@ export const SetupSection = ({ title, note, action, isWhole, isForm, hasTable, c
         </div>
         {action}
       </div>
-      {isForm ? <div className="form">{children}</div> : children}
+      {layout === 'form' ? <div className="form">{children}</div> : children}
     </PermissionFieldset>
   </section>
 );

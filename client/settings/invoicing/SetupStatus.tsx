@@ -12,7 +12,7 @@ const MAX_SHOWN_FIELDS = 8;
 /** Progress of the setup, and the last error. */
 export function SetupStatus() {
   const { t } = useTexts();
-  const { form, environment, missing, isReady, documents, lastError } = useInvoicingContext();
+  const { settings, environment, missing, isReady, documents, lastError } = useInvoicingContext();
   const failed = documents.data?.filter(hasFailed).length ?? 0;
   return (
     <div className="parts">
@@ -25,7 +25,7 @@ export function SetupStatus() {
           )}
           <Badge>{environment}</Badge>
           <Badge>
-            {t(`invoicing.status.${hasStoredCertificate(form) ? 'hasCertificate' : 'noCertificate'}`)}
+            {t(`invoicing.status.${hasStoredCertificate(settings) ? 'hasCertificate' : 'noCertificate'}`)}
           </Badge>
           {failed > 0 && <Badge tone="bad">{t('invoicing.status.failed', { count: failed })}</Badge>}
         </div>

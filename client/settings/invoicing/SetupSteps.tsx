@@ -106,7 +106,7 @@ function StepName({ step }: { step: InvoicingStep }) {
 function CompanyStep() {
   const { t } = useTexts();
   return (
-    <SetupSection isForm title={t('invoicing.parts.company')}>
+    <SetupSection layout="form" title={t('invoicing.parts.company')}>
       <IssuerFields hasType />
     </SetupSection>
   );

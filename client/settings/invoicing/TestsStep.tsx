@@ -41,7 +41,7 @@ export function TestsStep() {
   const { isReady, test, changeTest, saleError } = useInvoicingContext();
   const [isPayloadOpen, openPayload] = useState(false);
   return (
-    <SetupSection isWhole title={t('invoicing.tests.title')}>
+    <SetupSection layout="whole" title={t('invoicing.tests.title')}>
       {!isReady && (
         <Notice tone="bad">
           <strong>{t('invoicing.tests.incomplete')}</strong>

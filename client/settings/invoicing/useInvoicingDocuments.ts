@@ -53,8 +53,8 @@ interface DocumentActionRequest {
 
 /** Queries and actions for the company's electronic documents. */
 export function useInvoicingDocuments({
-  readStored,
-}: Pick<ReturnType<typeof useInvoicingForm>, 'readStored'>) {
+  saveChanges,
+}: Pick<ReturnType<typeof useInvoicingForm>, 'saveChanges'>) {
   const { t, explain } = useTexts();
   const [test, setTest] = useState(FIRST_TEST);
   const documents = useQuery({
@@ -80,7 +80,7 @@ export function useInvoicingDocuments({
   };
 
   const createTestDocument = useNotifyingMutation(async (test: TestDocument) => {
-    if (!hasStoredCertificate(await readStored())) throw new Error(t('invoicing.tests.noCertificate'));
+    if (!hasStoredCertificate(await saveChanges())) throw new Error(t('invoicing.tests.noCertificate'));
     const body = {
       document_type: test.type,
       payload: readPayload(test),

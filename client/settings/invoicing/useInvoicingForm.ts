@@ -47,48 +47,49 @@ export function useInvoicingForm() {
       return isSaved || !mayReadCompany ? data : { ...(await readContact()), ...data };
     },
   });
-  const { form, typed, take, settle } = useStoredForm<DianSetupConfiguration, DianSetupConfiguration>({
+  const { form, findChanges, readAndMerge, showStored } = useStoredForm({
     stored,
-    valuesOf: configuration => configuration,
-    empty: {},
+    valuesOf: settings => settings,
+    empty: {} as DianSetupConfiguration,
     groups: INVOICING_FIELD_GROUPS,
   });
   const [certificate, setCertificate] = useState<Certificate>(NO_CERTIFICATE);
 
-  const store = async () => {
-    await electronicInvoicingApi.updateConfiguration(await take());
+  const save = async () => {
+    await electronicInvoicingApi.updateConfiguration(await readAndMerge());
     const current = await refetchData(stored);
-    settle(current);
+    showStored(current);
     return current;
   };
 
   const saveInvoicingConfiguration = useNotifyingMutation<void, string>(async () => {
-    await store();
+    await save();
     return t('invoicing.saved');
   }, DIAN_NOTIFICATIONS);
 
   const uploadSigningCertificate = useNotifyingMutation(async (file: File) => {
-    await electronicInvoicingApi.updateConfiguration(nonEmptyFields(await take()));
+    await electronicInvoicingApi.updateConfiguration(nonEmptyFields(await readAndMerge()));
     const { data: uploaded } = await electronicInvoicingApi.uploadCertificate(file, certificate.password);
     const current = { ...(await refetchData(stored)), ...uploaded };
     if (!hasStoredCertificate(current)) throw new Error(t('invoicing.certificate.notKept'));
     queryClient.setQueryData(KEY, current);
-    settle(current);
+    showStored(current);
     setCertificate(NO_CERTIFICATE);
     return t('invoicing.certificate.uploaded');
   }, DIAN_NOTIFICATIONS);
 
   return {
     stored,
-    form: form.watch(),
+    /** The stored settings with the user's changes. */
+    settings: form.watch(),
     change: form.setValues,
     applyHabilitationPreset() {
       form.setValues(habilitationPreset);
       toastService.success(DIAN_NOTIFICATIONS.done, t('invoicing.presetApplied'));
     },
-    /** Returns the stored configuration, after saving typed changes. */
-    readStored: () => (Object.keys(typed()).length > 0 ? store() : refetchData(stored)),
-    forgetTyped: form.reset,
+    /** Saves the user's changes, if there are any, and returns the stored settings. */
+    saveChanges: () => (Object.keys(findChanges()).length > 0 ? save() : refetchData(stored)),
+    resetTo: form.reset,
     saveInvoicingConfiguration,
     certificate,
     changeCertificate: (change: Partial<Certificate>) =>

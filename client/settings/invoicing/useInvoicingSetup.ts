@@ -13,6 +13,7 @@ export function useInvoicingSetup() {
   const { explain } = useTexts();
   const [step, goTo] = useState<InvoicingStep>('company');
   const form = useInvoicingForm();
+  const { settings } = form;
   const work = useInvoicingDocuments(form);
   const catalog = useQuery({
     queryKey: ['/dian/catalogs/divipola'],
@@ -21,8 +22,8 @@ export function useInvoicingSetup() {
   /** Reloads the stored configuration and discards typed changes. */
   const loadInvoicingSetup = useMutation({
     mutationFn: async () => {
-      const [configuration] = await Promise.all([refetchData(form.stored), refetchData(work.documents)]);
-      form.forgetTyped(configuration);
+      const [stored] = await Promise.all([refetchData(form.stored), refetchData(work.documents)]);
+      form.resetTo(stored);
       void catalog.refetch();
     },
     onError: ({ message }) => toastService.error(DIAN_NOTIFICATIONS.failed, message),
@@ -36,16 +37,16 @@ export function useInvoicingSetup() {
     work.checkZipKeyStatus,
   ];
   const [last] = mutations.toSorted((one, other) => other.submittedAt - one.submittedAt);
-  const missing = missingInvoicingFields(form.form);
+  const missing = missingInvoicingFields(settings);
   return {
     ...form,
     ...work,
     /** Empty while it is loading, or if it is not available. */
     catalog: catalog.data ?? [],
-    environment: form.form.environment === 'PRODUCTION' ? ('PRODUCTION' as const) : ('HABILITATION' as const),
+    environment: settings.environment === 'PRODUCTION' ? ('PRODUCTION' as const) : ('HABILITATION' as const),
     missing,
     isReady: missing.length === 0,
-    lastError: last?.error?.message ?? explain(form.form.last_error ?? ''),
+    lastError: last?.error?.message ?? explain(settings.last_error ?? ''),
     step,
     goTo,
     loadInvoicingSetup,

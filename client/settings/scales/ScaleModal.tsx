@@ -38,7 +38,7 @@ export function ScaleModal({ id, onClose }: ScaleModalProps) {
     unit_id: String(units.data?.[0]?.unit_id ?? ''),
   };
   const scale = useScales({ select: all => all.find(({ connection_id }) => connection_id === id) });
-  const { form, submit, whileTaken } = useStoredForm<Scale | object | undefined, ScaleValues>({
+  const { form, submit, withPreparation } = useStoredForm<Scale | object | undefined, ScaleValues>({
     stored: id ? scale : units,
     valuesOf: stored => (stored && 'connection_id' in stored ? valuesOf(stored) : newScale),
     empty: NEW_SCALE,
@@ -63,7 +63,7 @@ export function ScaleModal({ id, onClose }: ScaleModalProps) {
       note={t('scales.formNote')}
       submit={t(saving.isPending ? 'organizationSettings.saving' : 'common.save')}
       record={combineQueries(units, id ? scale : undefined)}
-      saving={whileTaken(saving)}
+      saving={withPreparation(saving)}
       onSubmit={submit(saving.mutate)}
       onClose={onClose}
     >

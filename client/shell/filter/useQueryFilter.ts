@@ -23,7 +23,7 @@ export function useQueryFilter<Row>(fields: QueryFields<Row>, all: QueryState<Ro
     apply: (rules: readonly QueryRule[]) => setApplied({ rules, language }),
     active,
     /** While there are rules, the list shows these rows instead of the server's pages. */
-    among: active.length > 0 ? { ...all, data: found, narrowedBy: active } : undefined,
+    filteredRows: active.length > 0 ? { ...all, data: found, narrowedBy: active } : undefined,
   };
 }
 

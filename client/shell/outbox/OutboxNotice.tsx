@@ -11,20 +11,25 @@ import { canRetry, retryEntry } from './sendEntry.ts';
 
 interface OutboxNoticeProps {
   /** Shows only requests with this path. */
-  about?: string;
+  onlyPath?: string;
   /** Opens the account at the counter, where its payment is settled. Undefined for users who may not sell. */
   onShow?: ((account: NonNullable<OutboxEntry['account']>, entry: OutboxEntry) => void) | undefined;
-  /** Tasks that remain for the user after the change was stored. */
-  dutiesOf?: (stored: object) => string[];
+  /** Steps that remain manual after the change was stored. */
+  manualStepsOf?: (stored: object) => string[];
   /** Id of a request, or of its account, that another component already shows. */
-  except?: string;
+  hiddenId?: string;
 }
 
 /** Requests that another user has to settle, hidden until the page is loaded again. */
 const postponedIds = createStore<readonly string[]>([]);
 
 /** Shows requests whose result the user has not seen, one at a time, until the user has decided about each. */
-export function OutboxNotice({ about, except = 'none', onShow, dutiesOf = () => [] }: OutboxNoticeProps) {
+export function OutboxNotice({
+  onlyPath,
+  hiddenId = '',
+  onShow,
+  manualStepsOf = () => [],
+}: OutboxNoticeProps) {
   const { t } = useTexts();
   const money = useMoney();
   const formatTime = useDateTime();
@@ -33,8 +38,8 @@ export function OutboxNotice({ about, except = 'none', onShow, dutiesOf = () => 
   const entries = useOutboxEntries().filter(
     ({ id, path, fate, account }) =>
       fate.state !== 'onItsWay' &&
-      ![id, account?.id].includes(except) &&
-      (!about || path === about) &&
+      ![id, account?.id].includes(hiddenId) &&
+      (!onlyPath || path === onlyPath) &&
       !postponed.includes(id),
   );
   // The displayed request stays while others come and go, so that the user decides about the one that was read.
@@ -52,7 +57,7 @@ export function OutboxNotice({ about, except = 'none', onShow, dutiesOf = () => 
           <strong>{title}</strong> <small>{formatTime(sentAt)}</small>{' '}
           {isNotStored(fate) ? explainNotStored(fate, t) : t(stored ? 'sent.stored' : 'sent.unknown')}
           {stored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
-          {stored && ` ${dutiesOf(stored).join(' ')}`}
+          {stored && ` ${manualStepsOf(stored).join(' ')}`}
         </span>
         {/* New buttons for each request: a double click must not decide about the next one unread. */}
         <Fragment key={id}>

@@ -24,7 +24,7 @@ interface ResultOptions<Done> {
   /** Shows the refusal itself and returns true; false shows the server's message in a notification. */
   onRefused?: ((reason: string) => boolean) | undefined;
   /** Snapshot on which the user has decided. Read again after a refusal, because it may be outdated. */
-  seen?: Pick<QueryState<unknown>, 'refetch'>;
+  snapshot?: Pick<QueryState<unknown>, 'refetch'>;
   onDone?: (done: Done) => void;
   /** Called after the screens have been refreshed. */
   onShown?: (done: Done) => void;
@@ -54,7 +54,7 @@ export function useNotifyingMutation<Values, Done>(
       result.onDone?.(data);
     },
     onError: ({ message }) => {
-      result.seen?.refetch();
+      result.snapshot?.refetch();
       if (!result.onRefused?.(message)) toastService.error(result.failed ?? t('common.error'), message);
     },
     // Also after a refusal: it often means that the server has newer data than the screen.

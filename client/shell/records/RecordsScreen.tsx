@@ -160,7 +160,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
         columns={[name, ...props.columns, actions]}
         keyOf={idOf}
         toneOf={props.toneOf}
-        isWhole
+        hasRowDetails={false}
         empty={
           list.isNarrowed ? (
             <Empty icon={icon} title={texts.emptySearch ?? texts.empty} />

@@ -65,15 +65,15 @@ interface ListOptions<Row> {
   searchParameters?: (search: string) => QueryParameters;
   /** False while the parameters are not known yet. */
   enabled?: boolean;
-  among?: LocalRows<Row> | undefined;
+  localRows?: LocalRows<Row> | undefined;
 }
 
 /** A paginated list of records with a search, the newest first. */
 export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
-  const { parameters = {}, pageSize = 5, enabled = true, among } = options;
+  const { parameters = {}, pageSize = 5, enabled = true, localRows } = options;
   const search = useSearchField(options.search);
   const [size, setSize] = useState(pageSize);
-  const otherFilters = JSON.stringify([parameters, size, among?.narrowedBy]);
+  const otherFilters = JSON.stringify([parameters, size, localRows?.narrowedBy]);
   const filters = otherFilters + search.text;
   const [position, setPosition] = useState({ page: 1, filters });
   // A changed search or filter leads back to the first page.
@@ -92,21 +92,21 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
     queryKey: [path, requestParameters],
     queryFn: () => request<Row[]>(withQuery(path, requestParameters)),
     placeholderData: keepPreviousData,
-    enabled: enabled && !among && size > 0,
+    enabled: enabled && !localRows && size > 0,
   });
-  const unpaged = useWholeList<Row>(path, requestParameters, !among && size === 0);
+  const unpaged = useWholeList<Row>(path, requestParameters, !localRows && size === 0);
   const query = size ? paged : unpaged;
-  const matching = among?.data?.filter(row => among.isFound?.(row, search.text) ?? true);
+  const matching = localRows?.data?.filter(row => localRows.isFound?.(row, search.text) ?? true);
   const found =
-    matching && exactMatchesFirst(matching, foldText(search.text), row => among?.codesOf?.(row) ?? []);
+    matching && exactMatchesFirst(matching, foldText(search.text), row => localRows?.codesOf?.(row) ?? []);
   const { total = 0, totalItems = total } = query.data?.pagination ?? {};
-  const count = among ? found?.length : query.data && totalItems;
+  const count = localRows ? found?.length : query.data && totalItems;
   const pageCount = size && count ? Math.ceil(count / size) : 1;
   const turnTo = (next: number) => setPosition({ page: next, filters });
   // The current page disappears when its only record is deleted.
   if (count && page > pageCount) turnTo(pageCount);
-  const rows = among
-    ? { ...among, data: found && pageOf(found, page, size) }
+  const rows = localRows
+    ? { ...localRows, data: found && pageOf(found, page, size) }
     : { ...query, data: query.data?.data };
   const isKnownEmpty = useIsKnownEmpty(search, otherFilters, isAnswered(rows) ? count : undefined);
   const isSearching = rows.data?.length === 0 && !isKnownEmpty;
@@ -115,7 +115,7 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
     path,
     search,
     /** True if an empty list means that no record matches, not that there are none. */
-    isNarrowed: [search.text, among, ...Object.values(filterValues)].some(Boolean),
+    isNarrowed: [search.text, localRows, ...Object.values(filterValues)].some(Boolean),
     rows: isSearching ? { ...rows, data: undefined, isPending: true } : rows,
     page,
     pages: pageCount,

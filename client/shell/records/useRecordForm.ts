@@ -65,7 +65,7 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
   const isNew = id === undefined;
-  const { form, submit, whileTaken } = useStoredForm({ ...options, stored: record, isNew });
+  const { form, submit, withPreparation } = useStoredForm({ ...options, stored: record, isNew });
   const texts = typeof kind === 'string' ? textsOf(kind, isNew, t) : kind;
   const saving = useOutboxMutation<object, Row>({
     change: fields => {
@@ -92,7 +92,7 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     title: texts.title,
     submit: (saving.isPending && texts.saving) || texts.submit,
     record: id ? record : undefined,
-    saving: whileTaken(saving),
+    saving: withPreparation(saving),
     onSubmit: save,
     onClose,
   };

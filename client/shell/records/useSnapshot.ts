@@ -6,8 +6,8 @@ type Options<Data> = Required<Pick<UseQueryOptions<Data>, 'queryKey' | 'queryFn'
 
 /**
  * Snapshot of the data on which the user decides in a dialog. It is read when the dialog opens, and never changes while
- * she reads it. The request sends the amounts that it shows, and the server refuses it if they are outdated. Passed as
- * `seen` to `useOutboxMutation`, the snapshot is then taken again.
+ * she reads it. The request sends the amounts that it shows, and the server refuses it if they are outdated. Passed to
+ * `useOutboxMutation`, the snapshot is then taken again.
  */
 export const useSnapshot = <Data>({ queryKey, ...options }: Options<Data>): QueryState<Data> =>
   useQuery({ queryKey: ['snapshot', ...queryKey], ...options, staleTime: 'static', gcTime: 0 });

@@ -30,7 +30,7 @@ interface StoredFormOptions<Stored, Values> extends FormShape<Stored, Values> {
   /** True if the record does not exist on the server yet. */
   isNew?: boolean;
   /** True if the server accepts complete records only. */
-  isWhole?: boolean;
+  sendsAllFields?: boolean;
 }
 
 /**
@@ -40,13 +40,13 @@ interface StoredFormOptions<Stored, Values> extends FormShape<Stored, Values> {
 export function useStoredForm<Stored, Values extends FieldValues>(
   options: StoredFormOptions<Stored, Values>,
 ) {
-  const { stored, empty, bodyOf, groups, isNew, isWhole } = options;
+  const { stored, empty, bodyOf, groups, isNew, sendsAllFields } = options;
   const { valuesOf = (stored: Stored) => pickFormValues(stored as Stored & Values, empty) } = options;
   const { t } = useTexts();
   const form = useForm<Values>({ defaultValues: empty as DefaultValues<Values> });
   const base = useRef(empty);
-  const [isTaking, setTaking] = useState(false);
-  const typed = () => findChangedFields(form.getValues(), base.current, groups);
+  const [isPreparing, setPreparing] = useState(false);
+  const findChanges = () => findChangedFields(form.getValues(), base.current, groups);
 
   /** Shows a newer version of the record, and keeps the user's changes since `before`. */
   const rebase = (stored: Stored, before = base.current) => {
@@ -63,38 +63,38 @@ export function useStoredForm<Stored, Values extends FieldValues>(
     if (stored.data !== undefined) rebase(stored.data);
   }, [stored.data]);
 
-  /** Returns the values to store. A record that the server replaces as a whole is read again and merged first. */
-  const take = async (isReplaced = true) => {
-    if (isReplaced) rebase(await refetchData(stored));
+  /** Reads the record again, merges the user's changes into it, and returns the result. */
+  const readAndMerge = async () => {
+    rebase(await refetchData(stored));
     return form.getValues();
   };
   const submit = (send: (body: object) => unknown, onFault?: () => void) =>
     form.handleSubmit(async () => {
-      setTaking(true);
+      setPreparing(true);
       try {
         // The server also replaces lists as a whole.
-        const isReplaced = isWhole || Object.values(typed()).some(isListOrRecord);
-        const values = await take(isReplaced && !isNew);
+        const isReplaced = sendsAllFields || Object.values(findChanges()).some(isListOrRecord);
+        const values = isReplaced && !isNew ? await readAndMerge() : form.getValues();
         const body = Object.entries({ ...blanksToNull(values), ...bodyOf?.(values) });
-        const changed = isNew || isWhole ? values : typed();
+        const changed = isNew || sendsAllFields ? values : findChanges();
         await send(Object.fromEntries(body.filter(([name]) => name in changed)));
       } catch (error) {
         toastService.error(t('common.error'), (error as Error).message);
       } finally {
-        setTaking(false);
+        setPreparing(false);
       }
     }, onFault);
   return {
     form,
-    typed,
-    take,
+    findChanges,
+    readAndMerge,
     submit,
     /** Adds what happens before a change is sent, such as reading its record again, to the pending state. */
-    whileTaken: <Change extends Saving>(saving: Change) => ({
+    withPreparation: <Change extends Saving>(saving: Change) => ({
       ...saving,
-      isPending: saving.isPending || isTaking,
+      isPending: saving.isPending || isPreparing,
     }),
     /** Shows what was stored in a form that stays open. */
-    settle: (stored: Stored) => rebase(stored, form.getValues()),
+    showStored: (stored: Stored) => rebase(stored, form.getValues()),
   };
 }

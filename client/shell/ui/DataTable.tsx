@@ -34,16 +34,17 @@ interface DataTableProps<Row> {
   /** Colour of a row that needs attention. A word in the row must say why. */
   toneOf?: ((row: Row) => Tone | undefined) | undefined;
   sort?: Sort;
-  /** True if a row on a phone shows everything or has an action for that. Otherwise a press shows all columns. */
-  isWhole?: boolean;
+  /** On a phone, a press on a row shows all columns. False if the row shows everything or has an action for that. */
+  hasRowDetails?: boolean;
   /** Explains what will be listed here, and offers the first step. */
   empty: ReactNode;
 }
 
 /** Table for the result of a query, also while it loads, after a failure, and without rows. */
-export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: DataTableProps<Row>) {
+export function DataTable<Row>(props: DataTableProps<Row>) {
+  const { query, keyOf, toneOf, sort, hasRowDetails = true, empty } = props;
   const columns = props.columns.filter(column => column !== false);
-  const hasDetails = !props.isWhole && columns.some(({ place, isCut }) => !place || isCut);
+  const hasDetails = hasRowDetails && columns.some(({ place, isCut }) => !place || isCut);
   const last = columns.findLast(({ isSpare }) => !isSpare);
   const classIn = (column: Column<Row>) => classes(classOf(column), column === last && 'end-cell');
   const { data, error, isPlaceholderData } = query;

@@ -9,7 +9,7 @@ export const MAX_PAUSE_MS = 300;
 const MAX_SCANNER_INTERVAL_MS = 70;
 
 /** Characters that were typed without a longer pause. */
-export interface KeySequence {
+interface KeySequence {
   text: string;
   /** The last characters that came at the speed of a scanner, and the one before them. */
   burst: string;
