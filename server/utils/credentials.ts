@@ -21,8 +21,8 @@ export function decryptCredential(stored: string): string | null {
     const decipher = createDecipheriv(CIPHER, key(), bytes.subarray(0, 12));
     decipher.setAuthTag(bytes.subarray(12, 28));
     return Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
-  } catch (error) {
-    console.error('A stored credential cannot be read with the present CREDENTIALS_KEY:', error);
+  } catch {
+    console.error('A stored credential cannot be decrypted with the present CREDENTIALS_KEY. Enter it again.');
     return null;
   }
 }

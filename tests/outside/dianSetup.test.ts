@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
@@ -282,6 +282,24 @@ test('without a billing service the set-up can be saved, and sending says what t
   const { dian_document_id } = (await createDocument(owner, { auto_sign: false })).body.data;
   const { body } = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
   expect(body).toMatchObject({ success: false, message: reason });
+});
+
+test('after CREDENTIALS_KEY was lost, the log says so in one line, and invoicing names what to enter again', async () => {
+  const owner = await prepared(await anOwner());
+  const { dian_document_id } = (await createDocument(owner, { auto_sign: false })).body.data;
+  const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  vi.stubEnv('CREDENTIALS_KEY', 'another key');
+  const log = vi.spyOn(console, 'error');
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    log.mockRestore();
+  });
+  expect((await send()).body.message).toBe('No puedes facturar aun. Faltan: software_pin');
+  expect(log.mock.calls).toContainEqual([expect.stringContaining('CREDENTIALS_KEY')]);
+
+  const { software_pin, technical_key } = SETUP;
+  await owner.put('/api/dian/configuration', { software_pin, technical_key });
+  expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED' });
 });
 
 test('in practice mode everything works and nothing leaves the server', async () => {
