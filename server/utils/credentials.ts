@@ -22,7 +22,9 @@ export function decryptCredential(stored: string): string | null {
     decipher.setAuthTag(bytes.subarray(12, 28));
     return Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
   } catch {
-    console.error('A stored credential cannot be decrypted with the present CREDENTIALS_KEY. Enter it again.');
+    console.error(
+      'A stored credential cannot be decrypted with the present CREDENTIALS_KEY. Enter it again.',
+    );
     return null;
   }
 }

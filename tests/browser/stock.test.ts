@@ -35,6 +35,29 @@ test('the owner sets goods aside and sees what is left where, and the counter se
   await figure(page, 'Valor inventario').getByText('$ 0').waitFor();
 });
 
+test('the code on a package finds its product in the stock lists and among filtered products', async () => {
+  const { owner, products } = await aShop({ products: [{ name: 'Arroz' }, { name: 'Jabón' }] });
+  const piece = { name: 'Unidad', equivalence_units: 1, sale_price: 1000, barcode: '7702310022224' };
+  const soap = { product_id: products[1], presentations: [piece] };
+  await owner.put('/api/product-presentations/bulk', soap);
+  const page = await visit('/products', { person: owner });
+  const search = async () => {
+    await rowOf(page, 'Arroz').waitFor();
+    await page.getByLabel(/^Buscar .*producto/).fill(piece.barcode);
+    await rowOf(page, 'Arroz').waitFor({ state: 'detached' });
+    await rowOf(page, 'Jabón').waitFor();
+  };
+  await press(page, 'Filtros');
+  await page.getByLabel('Campo').selectOption('Precio venta');
+  await page.getByLabel('Valor').fill('1000');
+  await press(page, 'Aplicar filtros');
+  await search();
+  for (const place of ['Inventario', 'Cantidad Reservada']) {
+    await page.getByRole('link', { name: place }).click();
+    await search();
+  }
+});
+
 test('goods arrive where somebody looks at them, and both lists show them at once', async () => {
   const { owner, company_id } = await aShop({ products: [{ name: 'Panela', stock: 3 }] });
   await Location.create({ company_id, name: 'Bodega' });

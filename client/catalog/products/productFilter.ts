@@ -1,6 +1,7 @@
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import type { Product } from '../catalogTypes.ts';
+import { searchedTextsOf } from '../productCodes.ts';
 
 export const isService = ({ item_type }: Product) => item_type === 'service';
 
@@ -32,8 +33,9 @@ export function productFilterFields(t: Translate): QueryFields<Product> {
   ];
 }
 
-/** True if the name, SKU or category contains the search text. */
-export function isFound({ name, sku, category }: Product, search: string): boolean {
+/** True if the name, a code or the category contains the search text. */
+export function isFound(product: Product, search: string): boolean {
   const searchText = normalizeText(search);
-  return [name, sku, category?.name].some(text => normalizeText(text ?? '').includes(searchText));
+  const texts = [...searchedTextsOf(product), product.category?.name];
+  return texts.some(text => normalizeText(text ?? '').includes(searchText));
 }

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { type QueryState, useList } from '../../shell/records/lists.ts';
 import { exactMatchesFirst } from '../../shell/values/exactMatchesFirst.ts';
 import { foldText } from '../../shell/values/foldText.ts';
-import { codesOf } from '../productCodes.ts';
+import { codesOf, searchedTextsOf } from '../productCodes.ts';
 import { STOCK_PATH } from './availableStock.ts';
 import type { StockRow } from './stockGrid.ts';
 
@@ -13,7 +13,7 @@ export function useStockList(rows: QueryState<StockRow[]>, narrowedBy: readonly 
   const found = useMemo(() => {
     const matching = rows.data?.filter(
       row =>
-        [row.product.name, row.product.sku].some(word => word?.toLowerCase().includes(product)) &&
+        searchedTextsOf(row.product).some(word => word?.toLowerCase().includes(product)) &&
         row.location.name.toLowerCase().includes(location),
     );
     return matching && exactMatchesFirst(matching, foldText(product), row => codesOf(row.product));
