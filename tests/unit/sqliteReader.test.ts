@@ -67,7 +67,7 @@ test('reports that exceed the memory limit leave their readers to the next ones'
     throw new Error('Full');
   };
   // The next batch of this report would never come.
-  const report = `${ENDLESS_ROWS} WHERE number <= 5000`;
+  const report = `${ENDLESS_ROWS} WHERE number <= 500`;
   for (let turn = 0; turn < 20; turn += 1)
     await expect(read(report, { request: turn, countBytes })).rejects.toThrow('Full');
   expect(findReadingProcesses()).toHaveLength(1);
@@ -104,7 +104,7 @@ test.each(['hostProgram', 'readerProgram'] as const)(
     killAll('SIGSTOP', findReaders(file, program));
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const failure = expect(read('SELECT 2', { seconds: 1 })).rejects.toThrow(TooSlowError);
-    await vi.advanceTimersByTimeAsync(10_000);
+    await vi.advanceTimersByTimeAsync(30_000);
     await failure;
     expect(await read('SELECT 3')).toEqual([[3]]);
   },

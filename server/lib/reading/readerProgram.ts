@@ -16,8 +16,9 @@ export interface ReadResponse {
   failure?: Pick<DatabaseError, 'message' | 'code'>;
 }
 
-/** Receiving a larger batch would block the event loop of the server. */
-const MAX_BATCH_BYTES = 500_000;
+/** Batch limits. Receiving a larger batch would block the event loop of the server. */
+const MAX_ROWS = 500;
+const MAX_BYTES = 500_000;
 
 /** Response without rows. The first one tells that the process is ready. */
 const NO_ROWS: ReadResponse = { names: [], rows: [], bytes: 0, isLast: true };
@@ -63,7 +64,7 @@ function respond(request: Exclude<ReadRequest, 'end'>): ReadResponse {
 function readNext() {
   const next: SqlValue[][] = [];
   let bytes = 0;
-  while (bytes < MAX_BATCH_BYTES) {
+  while (next.length < MAX_ROWS && bytes < MAX_BYTES) {
     const row = rows?.next().value;
     if (!row) return { rows: next, bytes, isLast: true };
     next.push(row);

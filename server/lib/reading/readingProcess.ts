@@ -11,8 +11,11 @@ import type { ReadingHost } from './readingHost.ts';
 const CANCEL_DELAY_MS = 100;
 /** A process that takes longer to start hangs, for instance because the machine allows no more threads. */
 const START_TIMEOUT_MS = 10_000;
-/** If the host takes longer to report the end of a killed process, it hangs. */
-const END_TIMEOUT_MS = 5000;
+/**
+ * If the host takes longer to report the end of a killed process, it hangs. On an overloaded machine, a process with a
+ * low priority takes up to ten seconds to end.
+ */
+const END_TIMEOUT_MS = 20_000;
 
 /** Handle of a process that reads the database, one statement at a time. Decides when a statement has taken too long. */
 export class ReadingProcess {
