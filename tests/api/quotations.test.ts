@@ -77,7 +77,7 @@ test('a refused offer tells why and is not stored', async () => {
     [line({ quantity: null }), 400, 'La cantidad debe ser mayor a 0'],
     [line({ unit_price: -1 }), 400, 'El precio debe ser mayor o igual a 0'],
     [line({ unit_price: 1e14 }), 400, 'Validation failed: '],
-    [line({ discount: 2001 }), 400, 'El total de la cotización no puede ser menor que 0'],
+    [line({ discount: 1001 }), 400, 'Un descuento es mayor que el valor de su línea'],
     [{ ...line({}), discount: 2001 }, 400, 'El total de la cotización no puede ser menor que 0'],
     [line({ discount: -1 }), 400, 'El descuento y el impuesto no pueden ser menores que 0'],
     [line({ tax: -1 }), 400, 'El descuento y el impuesto no pueden ser menores que 0'],

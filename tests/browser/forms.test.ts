@@ -259,17 +259,6 @@ test.each([
     path: TERMINAL,
     stored: { registers: [{ name: 'Gaveta', payment_method_ids: [cash, card] }] },
   },
-  {
-    record: 'a quotation',
-    before: () => owner.put(QUOTATION, { items: [offer, offer] }),
-    screen: '/quotations',
-    open: (page: Page) => press(page, 'Editar'),
-    work: write('Línea 2 · Cantidad', '7'),
-    meanwhile: () => owner.put(QUOTATION, { items: [{ ...offer, quantity: 5 }, offer, offer] }),
-    save: 'Guardar cotización',
-    path: QUOTATION,
-    stored: { items: [{ quantity: 5 }, { quantity: 7 }, { quantity: 2 }] },
-  },
 ])('a correction of $record leaves what a colleague has changed meanwhile', async form => {
   const { before, screen, open, work, meanwhile, save, path, stored } = form;
   await before?.();

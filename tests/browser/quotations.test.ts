@@ -29,10 +29,13 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   await page.getByLabel('Estado').last().selectOption('Enviada');
   await searchAndChoose(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
   await page.getByLabel('Línea 1 · Cantidad').fill('2,5');
+  await page.getByLabel('Línea 1 · Descuento').fill('2501');
   await press(page, 'Agregar');
   await page.getByLabel('Línea 2 · Precio').fill('500');
   await press(page, 'Guardar cotización');
   await page.getByText('Elige el producto o servicio de esta línea, o quítala').waitFor();
+  await page.getByText('Mayor que el precio').waitFor();
+  await page.getByLabel('Línea 1 · Descuento').fill('');
   await press(page, 'Línea 2 · Quitar línea');
   expect(await findAccessibilityViolations(page)).toEqual([]);
   await save(page);
@@ -92,6 +95,48 @@ test('an offer is sold for the total that the dialog shows, not for that of a co
   expect((await owner.get('/api/pos-sales')).body.data).toMatchObject([
     { total_amount: 222_000, payments: [{ amount: 222_000 }] },
   ]);
+});
+
+test('an offer is stored for the total that its form shows, with the agreed price and the changes of a colleague', async () => {
+  const { owner, products } = await anOpenShop();
+  const line = { product_id: products[0], quantity: 2, unit_price: 900 };
+  const { quotation_id } = (await owner.post(PATH, { items: [line, line] })).body.data;
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Editar');
+  const waitForTotal = (total: string) => page.getByLabel('Resumen').getByText(total).last().waitFor();
+  // The product that was already selected.
+  await searchAndChoose(page, 'Línea 2 · Producto o servicio', 'Arroz');
+  await page.getByLabel('Línea 2 · Cantidad').fill('7');
+  await waitForTotal('$ 8.100');
+  await owner.put(`${PATH}/${quotation_id}`, { items: [{ ...line, quantity: 4 }, line, line] });
+  await press(page, 'Guardar cotización');
+  await waitForTotal('$ 11.700');
+  expect((await owner.get(`${PATH}/${quotation_id}`)).body.data.total_amount).toBe(7200);
+  await pauseBetweenPresses(page);
+  await save(page);
+  expect((await owner.get(`${PATH}/${quotation_id}`)).body.data).toMatchObject({
+    total_amount: 11_700,
+    items: [{ quantity: 4 }, { quantity: 7 }, { quantity: 2 }],
+  });
+});
+
+test('offers that got lost without a connection are told apart by client and total', async () => {
+  const { owner } = await anOpenShop();
+  const page = await visit('/quotations', { person: owner });
+  for (const quantity of ['2', '3']) {
+    await page.getByRole('button', { name: 'Nueva cotización' }).first().click();
+    await searchAndChoose(page, 'Cliente', 'Doña Rosa');
+    await searchAndChoose(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
+    await page.getByLabel('Línea 1 · Cantidad').fill(quantity);
+    await page.context().setOffline(true);
+    await press(page, 'Guardar cotización');
+    await press(page, 'Cancelar');
+    await waitForClosedDialog(page);
+    await page.context().setOffline(false);
+  }
+  await page.getByText(/Doña Rosa · \$\s2\.000.*No quedó guardado/).waitFor();
+  await press(page, 'Ver el siguiente aviso');
+  await page.getByText(/Doña Rosa · \$\s3\.000.*No quedó guardado/).waitFor();
 });
 
 test('a changed offer keeps what its form does not show, and loses what has gone', async () => {

@@ -164,16 +164,18 @@ test('whoever goes on from a list takes along what she was led to, and nothing w
   const field = page.getByRole('combobox', { name: 'Producto' });
   const first = page.getByRole('listbox').getByRole('option').first();
   const list = page.getByRole('dialog', { name: 'Producto' });
-  const goOn = async () => {
-    await page.keyboard.press('Tab');
+  const goOn = async (key = 'Tab') => {
+    await page.keyboard.press(key);
     await list.waitFor({ state: 'detached' });
     return field.inputValue();
   };
   await field.click();
-  await page.keyboard.press('ArrowDown');
+  for (const key of ['ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
   expect(await goOn()).toBe('Café molido 2 g');
-  await field.click();
-  expect(await goOn()).toBe('Café molido 2 g');
+  for (const key of ['Enter', 'Tab']) {
+    await field.click();
+    expect(await goOn(key)).toBe('Café molido 2 g');
+  }
 
   // If all options fit, the list is not scrolled, whatever its position was before.
   await field.click();

@@ -49,7 +49,8 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     onDone: onClose,
   });
 
-  const amounts = quotation.data ? [quotation.data, ...items] : [];
+  const { discount = 0, tax = 0 } = quotation.data ?? {};
+  const amounts = [discount, tax, ...items.flatMap(item => [item.discount, item.tax, item.line_total])];
   const deletedItems = items
     .filter(item => item.is_gone)
     .map(({ product, description }) => product?.name ?? description);
@@ -57,7 +58,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const refusalReasons = [
     isConverted && t('quotations.isConverted'),
     is_client_gone && t('quotations.hasNoClient'),
-    amounts.some(({ discount, tax }) => discount < 0 || tax < 0) && t('quotations.hasNegative'),
+    amounts.some(amount => amount < 0) && t('quotations.hasNegative'),
     deletedItems.length > 0 && t('quotations.hasGone', { names: deletedItems.join(', ') }),
   ].filter(text => typeof text === 'string');
   return (

@@ -1,9 +1,12 @@
 import { Link } from 'react-router';
+import { totalsOf } from '../../../shared/amounts.ts';
 import type { Contact, ProductChoice } from '../../catalog/catalogTypes.ts';
+import { clientLabel } from '../../catalog/clientLabel.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { combineQueries } from '../../shell/records/lists.ts';
 import { useRecordForm } from '../../shell/records/useRecordForm.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
@@ -25,6 +28,7 @@ import './quotations.css';
 /** Dialog to create a quotation, or to edit it before it is converted into a sale. */
 export function QuotationEditor({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
   const { t } = useTexts();
+  const money = useMoney();
   const clients = useChoices<Contact>('/clients');
   const products = useChoices<ProductChoice>('/products');
   const { form, field, dialog, stored } = useRecordForm({
@@ -40,6 +44,12 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     valuesOf: toQuotationForm,
     bodyOf: itemsBodyOf,
     groups: QUOTATION_FIELD_GROUPS,
+    nameOf: ({ quotation_number, client_id, items, discount, tax }) => {
+      if (quotation_number) return quotation_number;
+      const client = clients.data?.find(each => String(each.client_id) === client_id);
+      const { total_amount } = totalsOf(items, { discount, tax });
+      return `${client ? clientLabel(client) : t('quotations.finalConsumer')} · ${money(total_amount)}`;
+    },
     onClose,
   });
   const save = () =>

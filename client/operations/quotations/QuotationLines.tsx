@@ -59,6 +59,8 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
     const amount = readSignedAmount(text);
     return amount === undefined ? t('controls.badAmount') : amount >= 0 || t('quotations.negative');
   };
+  const checkDiscount = (text: string, line: QuotationFormLine) =>
+    formLineTotal(line) < 0 ? t('quotations.tooMuchDiscount') : checkAmount(text);
 
   const columns: LineColumn[] = [
     {
@@ -68,7 +70,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
     },
     numberColumn('quantity', NumberField, checkQuantity),
     numberColumn('unit_price', AmountField, checkPrice),
-    numberColumn('discount', AmountField, checkAmount),
+    numberColumn('discount', AmountField, checkDiscount),
     numberColumn('tax', AmountField, checkAmount),
     {
       key: 'total',

@@ -43,12 +43,13 @@ interface RecordFormOptions<Row, Values> extends RecordModalProps<Row>, FormShap
   path: string;
   /** True if the record contains a password. */
   isSecret?: boolean;
+  /** Describes a record to the user if its request got no answer. By default, the name of the record. */
+  nameOf?: (record: FieldValues) => string | undefined;
   /** Shows the refusal itself and returns true; false shows the server's message in a notification. */
   onRefused?: (reason: string) => boolean;
 }
 
-const recordNameOf = ({ name, full_name, terminal_name, quotation_number }: FieldValues) =>
-  name ?? full_name ?? terminal_name ?? quotation_number;
+const recordNameOf = ({ name, full_name, terminal_name }: FieldValues) => name ?? full_name ?? terminal_name;
 
 /** Converts a body with a file to `FormData`, in which an empty text stands for no value. */
 function encodeBody(body: object): object {
@@ -61,21 +62,24 @@ function encodeBody(body: object): object {
 
 /** Form and dialog properties to create or change a record. */
 export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
-  const { kind, path, id, isSecret, onSaved, onClose } = options;
+  const { kind, path, id, isSecret, nameOf = recordNameOf, onSaved, onClose } = options;
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
   const isNew = id === undefined;
-  const { form, submit, withPreparation } = useStoredForm({ ...options, stored: record, isNew });
+  // Sent back with a change, so that the server refuses it if the user has not seen the present version.
+  const { version } = (record.data ?? {}) as { version?: string };
+  const isVersioned = version !== undefined;
+  const { form, submit, withPreparation } = useStoredForm({ ...options, stored: record, isNew, isVersioned });
   const texts = typeof kind === 'string' ? textsOf(kind, isNew, t) : kind;
   const saving = useOutboxMutation<object, Row>({
     change: fields => {
-      const body = encodeBody(fields);
+      const body = encodeBody(version ? { ...fields, version } : fields);
       if (!id) return { method: 'POST', path, body, isSecret };
       const address = `${path}/${id}`;
       return { method: 'PUT', path: address, body, before: { address, data: record.data } };
     },
     ...texts,
-    title: fields => [texts.title, recordNameOf({ ...record.data, ...fields })].filter(Boolean).join(': '),
+    title: fields => [texts.title, nameOf({ ...record.data, ...fields })].filter(Boolean).join(': '),
     onRefused: options.onRefused,
     onDone: row => {
       onSaved?.(row);

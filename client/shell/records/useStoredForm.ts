@@ -31,6 +31,8 @@ interface StoredFormOptions<Stored, Values> extends FormShape<Stored, Values> {
   isNew?: boolean;
   /** True if the server accepts complete records only. */
   sendsAllFields?: boolean;
+  /** True if the server refuses to replace a newer version, so that the user sees it before deciding again. */
+  isVersioned?: boolean;
 }
 
 /**
@@ -40,7 +42,7 @@ interface StoredFormOptions<Stored, Values> extends FormShape<Stored, Values> {
 export function useStoredForm<Stored, Values extends FieldValues>(
   options: StoredFormOptions<Stored, Values>,
 ) {
-  const { stored, empty, bodyOf, groups, isNew, sendsAllFields } = options;
+  const { stored, empty, bodyOf, groups, isNew, sendsAllFields, isVersioned } = options;
   const { valuesOf = (stored: Stored) => pickFormValues(stored as Stored & Values, empty) } = options;
   const { t } = useTexts();
   const form = useForm<Values>({ defaultValues: empty as DefaultValues<Values> });
@@ -74,7 +76,7 @@ export function useStoredForm<Stored, Values extends FieldValues>(
       try {
         // The server also replaces lists as a whole.
         const isReplaced = sendsAllFields || Object.values(findChanges()).some(isListOrRecord);
-        const values = isReplaced && !isNew ? await readAndMerge() : form.getValues();
+        const values = isReplaced && !isNew && !isVersioned ? await readAndMerge() : form.getValues();
         const body = Object.entries({ ...blanksToNull(values), ...bodyOf?.(values) });
         const changed = isNew || sendsAllFields ? values : findChanges();
         await send(Object.fromEntries(body.filter(([name]) => name in changed)));

@@ -44,7 +44,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
     ...(isOpen && { Enter: select.take }),
   };
   const press = (event: KeyboardEvent) => {
-    if (event.key === 'Tab' && isOpen) select.leave();
+    if (event.key === 'Tab' && isOpen) select.take();
     const act = keys[event.key];
     if (!act) return;
     event.preventDefault();

@@ -53,12 +53,12 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
   const matching = useMemo(() => match(searchable, search), [searchable, search]);
   const { drawn = [], end } = useInfiniteScroll(matching, { search });
   const found = drawn.map(({ item }) => item);
-  const active = found[Math.min(activeIndex ?? 0, found.length - 1)];
+  const active = activeIndex === undefined ? undefined : found[Math.min(activeIndex, found.length - 1)];
   const chosen = useMemo(() => items.find(item => keyOf(item) === value), [items, keyOf, value]);
 
   const open = () => {
     if (isOpen) return;
-    setActiveIndex(undefined);
+    setActiveIndex(typed ? 0 : undefined);
     setOpen(true);
   };
   /** Closes the list and shows the selected item again. */
@@ -67,13 +67,9 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
     setDraft(undefined);
   };
   const choose = (item: Item) => {
-    onChoose(keyOf(item));
+    // A new choice replaces values that depend on it. For the selected item, the user may have changed them since.
+    if (keyOf(item) !== value) onChoose(keyOf(item));
     close();
-  };
-  /** The displayed options are deferred and may not match the last key yet. */
-  const take = () => {
-    const item = search === wanted ? active : match(searchable, wanted)[0]?.item;
-    if (item !== undefined) choose(item);
   };
   /** Selects the only matching item, or none if the field was emptied. Any other text stays undecided. */
   const settle = () => {
@@ -87,6 +83,13 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
     const exact = fitting.filter(({ names }) => names.includes(wanted));
     const [only, ...others] = exact.length > 0 ? exact : fitting;
     if (only && others.length === 0) choose(only.item);
+  };
+  /** Selects the highlighted option. */
+  const take = () => {
+    if (activeIndex === undefined) return settle();
+    // The displayed options are deferred and may not match the last key yet.
+    const item = search === wanted ? active : match(searchable, wanted)[0]?.item;
+    if (item !== undefined) choose(item);
   };
   return {
     isOpen,
@@ -104,15 +107,13 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
     /** False while the options are those of an earlier text, unless a longer text cannot find more. */
     hasNoMatch: found.length === 0 && wanted.startsWith(search),
     end,
-    /** The option that Enter selects. */
+    /** The option that Enter and Tab select. */
     active,
     move: (steps: number) => {
-      if (isOpen) setActiveIndex(Math.max(0, Math.min((activeIndex ?? 0) + steps, found.length - 1)));
+      if (isOpen) setActiveIndex(Math.max(0, Math.min((activeIndex ?? -1) + steps, found.length - 1)));
       else open();
     },
     choose,
     take,
-    /** Tab selects the highlighted option. */
-    leave: () => activeIndex !== undefined && take(),
   };
 }

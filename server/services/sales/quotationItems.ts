@@ -21,6 +21,10 @@ export async function buildItems(companyId: number, items: unknown): Promise<Quo
     forms.map(form => completeItem(form, products)),
   );
   requireNonNegativeAmounts(lines);
+  // No sale can have such a line.
+  if (lines.some(({ line_total }) => line_total < 0)) {
+    throw new HttpError(400, 'Un descuento es mayor que el valor de su línea');
+  }
   return lines.map((line, index) => ({
     ...line,
     description: readText(forms[index]?.description)?.trim() || (products.get(line.product_id)?.name ?? ''),

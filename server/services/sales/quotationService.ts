@@ -35,10 +35,14 @@ export const createQuotation = withHttpErrors(
 const generateQuotationNumber = (companyId: number) =>
   takeDocumentNumber('COT', { table: 'quotations', column: 'quotation_number', companyId });
 
-/** Updates the columns that the form contains. A list of lines replaces all lines. */
+/**
+ * Updates the columns that the form contains. A list of lines replaces all lines. Refused if the quotation no longer has
+ * the `version` that the user has seen. Clients of earlier versions do not send it.
+ */
 export const updateQuotation = withHttpErrors(async (id: unknown, form: JsonRecord, companyId: number) => {
   const quotation = await lockOpenQuotation(id, companyId, 'No se puede editar una cotización convertida');
   const { quotation_id } = quotation;
+  requireCurrentVersion(form.version, versionOf(quotation, await findLines(quotation_id)));
   const columns = await readColumns(form, companyId);
   const lines = Array.isArray(form.items) ? await buildItems(companyId, form.items) : undefined;
   const totals = lines ? calculateTotals(lines, form) : changedTotals(quotation, form);
@@ -56,16 +60,14 @@ export async function deleteQuotation(id: unknown, companyId: number): Promise<v
 }
 
 /**
- * Converts a quotation into a sale, once. Payments go into the open register. Refused if the quotation no longer has the
- * `version` that the user has seen. Clients of earlier versions do not send it.
+ * Converts a quotation into a sale, once. Payments go into the open register. Like an update, it is refused if the user
+ * has seen another `version`.
  */
 export const convertToSale = withHttpErrors(async (id: unknown, form: SaleForm, seller: RequestUser) => {
   const quotation = await lockOpenQuotation(id, seller.company_id, 'La cotización ya fue convertida');
   if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   const saleForm = await saleFromQuotation(quotation, form, seller);
-  if (form.version !== undefined && form.version !== versionOf(quotation, saleForm.saleItems)) {
-    throw new HttpError(409, 'La cotización cambió. Revisa el cliente y el total.');
-  }
+  requireCurrentVersion(form.version, versionOf(quotation, saleForm.saleItems));
   // Earlier versions stored negative amounts.
   requireNonNegativeAmounts([quotation, ...saleForm.saleItems]);
   const { sale } = await createCashSale(saleForm, seller);
@@ -113,7 +115,7 @@ async function saleFromQuotation(
 ) {
   const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;
   const { quotation_id, quotation_number, client_id } = quotation;
-  const lines = await QuotationItem.findAll({ where: { quotation_id }, order: { quotation_item_id: 'asc' } });
+  const lines = await findLines(quotation_id);
   return {
     location_id,
     terminal_id,
@@ -141,6 +143,15 @@ async function lockOpenQuotation(id: unknown, companyId: number, refusal: string
   if (quotation.status === 'converted') throw new HttpError(400, refusal);
   return quotation;
 }
+
+function requireCurrentVersion(seen: unknown, current: string): void {
+  if (seen !== undefined && seen !== current) {
+    throw new HttpError(409, 'La cotización cambió. Revisa el cliente y el total.');
+  }
+}
+
+const findLines = (quotation_id: number) =>
+  QuotationItem.findAll({ where: { quotation_id }, order: { quotation_item_id: 'asc' } });
 
 function insertQuotationLines(quotation_id: number, lines: readonly QuotationLine[]): Promise<void> {
   return QuotationItem.createMany(lines.map(line => ({ ...line, quotation_id })));

@@ -80,6 +80,7 @@ export const quotations: typeof es.quotations = {
   gone: 'No longer in the catalog. Choose another one or remove the line.',
   clientGone: 'No longer among your clients. Choose another one or clear the name.',
   negative: 'Cannot be less than zero',
+  tooMuchDiscount: 'More than the price',
   description: 'Description',
   quantity: 'Quantity',
   unit_price: 'Price',
@@ -117,7 +118,7 @@ export const quotations: typeof es.quotations = {
   isConverted: 'This quotation has been converted already',
   hasNoClient:
     'The client was deleted. Edit the quotation and choose another one, or leave it without a client.',
-  hasNegative: 'It has a discount or a tax below zero. Edit the quotation and correct it.',
+  hasNegative: 'A discount, a tax or a line is below zero. Edit the quotation and correct it.',
   hasGone:
     'No longer in the catalog: {{names}}. Edit the quotation and remove the line, or choose another product.',
 

@@ -78,6 +78,7 @@ export const refusals: typeof es.refusals = {
   'La cantidad debe ser mayor a 0': 'The quantity must be greater than zero',
   'El precio debe ser mayor o igual a 0': 'A price cannot be less than zero',
   'El descuento y el impuesto no pueden ser menores que 0': 'Discount and tax cannot be less than zero',
+  'Un descuento es mayor que el valor de su línea': 'A discount is more than its line is worth',
   'No se puede {{action}} una cotización convertida': 'The quotation became a sale and cannot be changed',
   'La cotización ya fue convertida': 'The quotation has already become a sale',
   'La cotización cambió. Revisa el cliente y el total.':

@@ -79,6 +79,7 @@ export const quotations = {
   gone: 'Ya no está en el catálogo. Elige otro o quita la línea.',
   clientGone: 'Ya no está entre tus clientes. Elige otro o borra el nombre.',
   negative: 'No puede ser menor que cero',
+  tooMuchDiscount: 'Mayor que el precio',
   description: 'Descripción',
   quantity: 'Cantidad',
   unit_price: 'Precio',
@@ -115,7 +116,7 @@ export const quotations = {
   notConverted: 'No se pudo convertir',
   isConverted: 'La cotización ya fue convertida',
   hasNoClient: 'El cliente fue eliminado. Edita la cotización y elige otro, o déjala sin cliente.',
-  hasNegative: 'Tiene un descuento o un impuesto menor que cero. Edita la cotización y corrígelo.',
+  hasNegative: 'Un descuento, un impuesto o una línea es menor que cero. Edita la cotización y corrígelo.',
   hasGone:
     'Ya no está en el catálogo: {{names}}. Edita la cotización y quita la línea, o elige otro producto.',
 
