@@ -19,9 +19,11 @@ export const SALE_READ_RESOURCES: readonly string[] = [
 
 type Granted = (resource: string, action: string) => boolean;
 
-/** Adds implied permissions: users who can create sales can also read the given resources. */
+/** Adds implied permissions: users who can create or change sales can also read the given resources. */
 export const withImpliedReadRights =
   (isGranted: Granted, readToSell: readonly string[]): Granted =>
   (resource, action) =>
     isGranted(resource, action) ||
-    (action === 'read' && readToSell.includes(resource) && isGranted('posOrders', 'create'));
+    (action === 'read' &&
+      readToSell.includes(resource) &&
+      (isGranted('posOrders', 'create') || isGranted('posOrders', 'update')));

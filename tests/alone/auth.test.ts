@@ -89,6 +89,7 @@ test('a sign-in can choose the company, and needs the e-mail and password as tex
     { sent: { email, password, company_id: String(user.company_id) }, expected: right },
     { sent: { email, password, company_id: 'abc' }, expected: right },
     { sent: { email, password, company_id: 0 }, expected: right },
+    { sent: { email: email.toUpperCase(), password }, expected: right },
     { sent: { email, password, company_id: other.user.company_id }, expected: wrong },
     { sent: { email, password: 'another' }, expected: wrong },
     { sent: { email: 'nobody@shop.co', password }, expected: wrong },

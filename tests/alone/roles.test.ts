@@ -255,9 +255,10 @@ test('a role that somebody has cannot be deleted, another one can', async () => 
   expect((await owner.delete(path)).status).toBe(200);
 });
 
-test('who may sell reads what a sale needs, and changes nothing of it', async () => {
-  await owner.post('/api/roles', { name: 'seller', permissions: ['posOrders.create'] });
-  const seller = await aColleague(owner, 'seller');
+test.each(['create', 'update'])('who may %s sales reads what a sale needs, and no more', async action => {
+  const role = `sales-${action}`;
+  await owner.post('/api/roles', { name: role, permissions: [`posOrders.${action}`] });
+  const seller = await aColleague(owner, role);
   const paths = ['products', 'clients', 'pos-terminals', 'payment-methods', 'suppliers', 'users'];
   const replies = await Promise.all(paths.map(path => seller.get(`/api/${path}`)));
   expect(replies.map(({ status }) => status)).toEqual([200, 200, 200, 200, 403, 403]);

@@ -188,7 +188,7 @@ test('the account service sets a new password, whatever the capitals of the e-ma
       data: { user_id, company_id, email: 'Forgetful@Shop.co', company: company.name },
     },
   });
-  await signIn('Forgetful@Shop.co', 'remembered');
+  await signIn('forgetful@shop.co', 'remembered');
 });
 
 test('of e-mails that differ in capitals the one in small letters is meant, else nobody', async () => {

@@ -51,15 +51,16 @@ const registerOf = async (session: number) => {
 };
 
 describe.each(Object.entries(SALE_ROUTES))('by %s', (_, sell) => {
-  test('whoever is no administrator sells today, into the register that is open there', async () => {
+  test('whoever is no administrator sells today, as herself, into the register that is open there', async () => {
     const [sales, before] = [await salesOfShop(), await registerOf(session_id)];
     const start = formatBusinessDateTime();
-    const reply = await sell(seller, { terminal_id, sale_date: LAST_YEAR });
+    const reply = await sell(seller, { terminal_id, sale_date: LAST_YEAR, cashier_id: owner.user.user_id });
     expect(reply.body).toMatchObject({ success: true });
     expect(await registerOf(session_id)).toEqual(before.map((amount: number) => amount + 2000));
     expect(await salesOfShop()).toBe(sales + 1);
     const [sale] = await PosSale.findAll({ where: { company_id }, order: { sale_id: 'desc' }, limit: 1 });
-    expect(sale).toMatchObject({ terminal_id, register_session_id: session_id });
+    const cashier_id = seller.user.user_id;
+    expect(sale).toMatchObject({ terminal_id, register_session_id: session_id, cashier_id });
     expect(sale && sale.sale_date >= start).toBe(true);
   });
 

@@ -1,5 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
+import { invalidateQueries } from '../../shell/queryClient.ts';
+import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { TerminalState } from '../register/useTerminalState.ts';
 import type { OpenDialog } from './useOpenDialog.ts';
@@ -26,5 +28,8 @@ export function useRegisterPrompt(terminalState: TerminalState, onOpen: (dialog:
       return onOpen(sessionId ? { dialog: 'closing', sessionId } : { dialog: 'opening' });
     const refusal = session ? 'sale.mayNotClose' : 'sale.mayNotOpen';
     toastService.error(t(refusal), t(`${refusal}Note`));
+    // An administrator may have given the permission meanwhile. The next press then finds it.
+    refreshProfile();
+    invalidateQueries();
   };
 }

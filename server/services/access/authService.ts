@@ -1,3 +1,4 @@
+import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { RateLimiter } from '../../lib/rateLimiter.ts';
 import { Company } from '../../model/access/company.ts';
@@ -61,10 +62,27 @@ export function findByCredentials(
   companyId?: number,
 ) {
   return tryPassword(caller, email, async () => {
-    const user = await User.findOne({ where: { email, company_id: companyId }, include: WITH_ACCESS });
+    const user = await findUserByEmail(email, companyId);
     const isMatch = await verifyPassword(user ?? DUMMY_USER, password);
     return isMatch ? user : undefined;
   });
+}
+
+/**
+ * Finds a user by e-mail, in one company if `companyId` is given. Ignores case, because a colleague may have typed the
+ * e-mail. Among several matches, the exact spelling wins, then the one in lower case; otherwise the match is ambiguous
+ * and there is no result.
+ */
+export async function findUserByEmail(email: string, companyId?: number) {
+  const users = await db.select<{ user_id: number; email: string }>(
+    `SELECT user_id, email FROM users
+     WHERE LOWER(email) = LOWER(:email) AND (:companyId IS NULL OR company_id = :companyId) ORDER BY user_id`,
+    { email, companyId },
+  );
+  const spellings = [email, email.toLowerCase()];
+  const exact = spellings.map(text => users.find(user => user.email === text)).find(Boolean);
+  const match = exact ?? (users.length === 1 ? users[0] : undefined);
+  return User.findByKey(match?.user_id, { include: WITH_ACCESS });
 }
 
 /** Request fields that identify an account, and its password. */

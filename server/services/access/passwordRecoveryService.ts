@@ -1,15 +1,14 @@
 import { hash, timingSafeEqual } from 'node:crypto';
 import { isEmail } from '../../../shared/email.ts';
 import { settings } from '../../config/settings.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { RateLimiter } from '../../lib/rateLimiter.ts';
-import { preparePassword, User } from '../../model/access/user.ts';
+import { preparePassword } from '../../model/access/user.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getSetting } from '../settingsService.ts';
 import { requirePasswordLength } from './accountRules.ts';
 import { passwordResetUrlOf, requestResetLink } from './accountServiceClient.ts';
-import type { Credentials } from './authService.ts';
+import { type Credentials, findUserByEmail } from './authService.ts';
 
 /** Setting with the company's account id at the account service, which several servers share. */
 const ACCOUNT_SETTING_KEY = 'account_service_id';
@@ -68,22 +67,6 @@ export function requireSharedToken(token = '') {
   const digest = (text: string) => hash('sha256', text, 'buffer');
   if (sharedToken && timingSafeEqual(digest(token), digest(sharedToken))) return;
   throw new HttpError(401, 'Invalid admin reset token');
-}
-
-/**
- * Finds a user by e-mail, ignoring case. Among several matches, the exact spelling wins, then the one in lower case;
- * otherwise the match is ambiguous and there is no result.
- */
-async function findUserByEmail(givenEmail: string, companyId?: number) {
-  const email = givenEmail.toLowerCase();
-  const users = await db.select<{ user_id: number; email: string }>(
-    `SELECT user_id, email FROM users
-     WHERE LOWER(email) = :email AND (:companyId IS NULL OR company_id = :companyId) ORDER BY user_id`,
-    { email, companyId },
-  );
-  const exact = [givenEmail, email].map(text => users.find(user => user.email === text)).find(Boolean);
-  const match = exact ?? (users.length === 1 ? users[0] : undefined);
-  return User.findByKey(match?.user_id, { include: { company: true } });
 }
 
 type UserWithCompany = NonNullable<Awaited<ReturnType<typeof findUserByEmail>>>;

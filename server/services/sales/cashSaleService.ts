@@ -3,6 +3,7 @@ import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
+import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import {
   readValidatedPayments,
@@ -25,7 +26,8 @@ export async function createSale(form: SaleForm, seller: RequestUser) {
 /** Creates a sale, paid or on credit, and books its payments into the open register of the terminal. */
 export const createCashSale = withHttpErrors(
   async (form: SaleForm, seller: RequestUser, collect: typeof collectCashPayments = collectCashPayments) => {
-    const cashier_id = form.cashier_id || seller.user_id;
+    // Only administrators can enter the sale of a colleague.
+    const cashier_id = (hasFullAccess(seller) && form.cashier_id) || seller.user_id;
     const draft = await draftSale({ ...form, cashier_id }, seller);
     const session = await findSaleRegister(draft, form.register_session_id, seller);
     const account = await findOrCreateSaleAccount(form, seller);
