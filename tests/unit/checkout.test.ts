@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
-import type { SessionPaymentMethod } from '../../client/operations/openRegister.ts';
+import type { OpenRegister, SessionPaymentMethod } from '../../client/operations/openRegister.ts';
 import { type Bill, billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { amountsOf, newLine } from '../../client/pos/bill/cart.ts';
 import { changeLine } from '../../client/pos/bill/lineChanges.ts';
@@ -22,6 +22,12 @@ import {
   removeSplitGuest,
   splitLineAmongGuests,
 } from '../../client/pos/bill/splitGuests.ts';
+import {
+  type ChargeButton,
+  type ChargeConditions,
+  chargeButtonOf,
+} from '../../client/pos/cart/chargeButton.ts';
+import type { RequestStatus } from '../../client/shell/outbox/requestStatus.ts';
 import { roundMoney, toCents, totalsOf } from '../../shared/amounts.ts';
 import { dice } from '../support/dice.ts';
 
@@ -193,6 +199,51 @@ test.each<{
   const bill = aBill({ cartItems: [], restoreMovement: savedSale(received), splitPayments: rows });
   const settlement = settle({ ...bill, splitTotal: bill.rest });
   expect(settlement).toMatchObject({ due, problem, ...(payments ? { payments } : { change: 0 }) });
+});
+
+const order = aBill();
+/** A saved sale of now 9200 that has received a payment. */
+const aSavedSale = (payment: object, more: Partial<PosTab> = {}) =>
+  aBill({ cartItems: [], restoreMovement: savedSale([{ ...atHand, ...payment }]), ...more });
+const paidSale = aSavedSale(pay(CASH, 9200));
+const movedToCard = aSavedSale(pay(CASH, 9200), { splitPayments: [typed(CARD)], splitTotal: 9200 });
+const cheaperSale = aSavedSale(pay(CASH, 9500));
+const paidByPersons = billOf(payAllShares(shared(ana, luis), CASH, 'USD'));
+
+const blocked = { isChargeable: false };
+const closed = { terminalState: { methods: [], session: undefined } };
+const request = (state: RequestStatus['state']) => ({
+  isLocked: true,
+  sent: { fate: { state } as RequestStatus },
+});
+
+test.each<
+  [string, ChargeButton['text'], number | undefined, ChargeButton['action'], Bill, Partial<ChargeConditions>?]
+>([
+  ['a new order', 'charge', 9200, 'checkout', order],
+  ['an order that persons have paid', 'charge', 0, 'checkout', paidByPersons],
+  ['an order that cannot be sold', 'charge', 9200, undefined, order, blocked],
+  ['an order at a closed register', 'charge', 9200, undefined, order, closed],
+
+  ['a paid sale', 'save', undefined, 'save', paidSale],
+  ['a paid sale at a closed register', 'save', undefined, 'save', paidSale, closed],
+  ['a paid sale that may not be changed', 'save', undefined, undefined, paidSale, blocked],
+  ['a paid sale that moves to the card', 'save', undefined, 'checkout', movedToCard],
+  ['a sale that costs more', 'charge', 200, 'checkout', aSavedSale(pay(CASH, 9000))],
+  ['a sale that costs less', 'giveBack', 300, 'checkout', cheaperSale],
+  ['a sale that may not cost less', 'save', undefined, undefined, cheaperSale, blocked],
+  ['a sale by card that costs less', 'save', undefined, 'checkout', aSavedSale(pay(CARD, 9500))],
+
+  ['an order that is being stored', 'sending', 9200, undefined, order, { isLocked: true }],
+  ['an order on its way', 'sending', 9200, undefined, order, request('onItsWay')],
+  ['a refund without a response', 'sending', 300, undefined, cheaperSale, request('unknown')],
+  ['a refused order', 'sendAgain', 9200, 'resume', order, { ...request('refused'), ...blocked }],
+  ['a paid sale that never arrived', 'sendAgain', undefined, 'resume', paidSale, request('neverArrived')],
+  ['a stored order', 'showReceipt', undefined, 'resume', order, request('stored')],
+])('the button of %s says "%s", shows %s and leads to %s', (_, text, amount, action, bill, conditions) => {
+  const terminalState = { methods, session: { session_id: 1 } as OpenRegister };
+  const usual = { terminalState, isChargeable: true, isLocked: false };
+  expect(chargeButtonOf(bill, { ...usual, ...conditions })).toEqual({ text, amount, action });
 });
 
 test.each([

@@ -25,22 +25,22 @@ interface ChargeOptions {
   tabs: SaleTabs;
   /** Register session that is open according to the last reading. */
   sessionId: number | undefined;
-  /** Selected account; undefined while a dialog is open, which the receipt would replace. */
-  activeId: string | undefined;
+  isDialogOpen: boolean;
   onSold: (sale: StoredSale, changeDue: number) => void;
 }
 
 /** Sends sales to the server, each of them once. An account is locked until the result of its charge is read. */
-export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) {
+export function useCharge({ tabs, sessionId, isDialogOpen, onSold }: ChargeOptions) {
   const { t } = useTexts();
+  const { accounts, active: bill } = tabs;
   const [busyAccountId, setBusyAccountId] = useState<string>();
-  // The response may arrive after the cashier has left the screen or selected another account.
-  const latest = useMountedRef(activeId);
+  /** Account that the cashier sees when a response arrives. None behind a dialog, which the receipt would replace. */
+  const visibleAccountId = useMountedRef(isDialogOpen ? undefined : bill.id);
 
   /** Puts the request in the outbox, unless another window has charged the account or changed its lines. */
-  const addToOutbox = async (bill: Bill, sent: OutboxEntry) => {
+  const addToOutbox = async (sent: OutboxEntry) => {
     setBusyAccountId(bill.id);
-    const obstacle = await tabs.accounts.runLocked(({ tabs }) => {
+    const obstacle = await accounts.runLocked(({ tabs }) => {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = findAccountEntry(bill.id);
       const isSame = account && serializeBill(billOf(account, bill.currency)) === serializeBill(bill);
@@ -73,13 +73,14 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
     onSold(sale, changeDue);
   };
 
-  const charge = async (bill: Bill, sent: OutboxEntry) => {
-    if (!(await addToOutbox(bill, sent))) return;
+  /** Charges the selected account. */
+  const charge = async (sent: OutboxEntry) => {
+    if (!(await addToOutbox(sent))) return;
     const outcome = await sendEntry(sent);
     const stored = outcome?.state === 'stored' ? outcome.stored : undefined;
-    // Otherwise the request stays visible until its result is read. One that never arrived does too: its money may be
-    // in the drawer.
-    const isHere = latest.current === bill.id;
+    // While the cashier is elsewhere, the request stays in the outbox until she reads its result. One that never arrived
+    // always does: its money may be in the drawer.
+    const isHere = visibleAccountId.current === bill.id;
     if (isHere && stored) await finish(sent, stored);
     if (isHere && outcome?.state === 'refused') {
       removeEntry(sent);
@@ -96,12 +97,12 @@ export function useCharge({ tabs, sessionId, activeId, onSold }: ChargeOptions) 
     busyAccountId,
     charge,
     /** Finishes an earlier charge if it was stored, and sends it again if it was not. */
-    resume(bill: Bill, sent: OutboxEntry) {
+    resume(sent: OutboxEntry) {
       const { fate, account } = sent;
       if (fate.state === 'stored') return finish(sent, fate.stored);
       if (!isNotStored(fate)) return;
       // Without the account there is nothing to charge again.
-      return account?.id === bill.id ? charge(bill, createRetry(sent)) : removeEntry(sent);
+      return account?.id === bill.id ? charge(createRetry(sent)) : removeEntry(sent);
     },
   };
 }

@@ -13,6 +13,7 @@ import { nameOf } from '../bill/cart.ts';
 import { canSplitPayment, initialPaymentRows, setSplitPayments } from '../bill/payments.ts';
 import { useFocusFallback } from '../useFocusFallback.ts';
 import { CartLineRow } from './CartLineRow.tsx';
+import type { ChargeButton } from './chargeButton.ts';
 import type { Cart } from './useCart.ts';
 import { stopAfterRefusal } from './useCommitOnBlur.ts';
 import './cart.css';
@@ -20,10 +21,7 @@ import './cart.css';
 interface OrderCardProps {
   tabs: SaleTabs;
   cart: Cart;
-  /** True if the order can be charged or saved now. */
-  mayCharge: boolean;
-  /** Money to give back when the order is saved; 0 while it cannot be. */
-  refund: number;
+  chargeButton: ChargeButton;
   onCharge: () => void;
   onOpen: (dialog: 'products' | 'checkout') => void;
   /** Shown above the order: the tabs of the accounts, and notices that explain why nothing can be sold. */
@@ -31,25 +29,15 @@ interface OrderCardProps {
 }
 
 /** The order of the selected account. The button that charges it is always visible. */
-export function OrderCard({ tabs, cart, mayCharge, refund, onCharge, onOpen, children }: OrderCardProps) {
+export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children }: OrderCardProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
   const fallbackFocus = useFocusFallback();
   const { active: bill, sent } = tabs;
-  const { name, restoreMovement, balance } = bill;
+  const { name, restoreMovement } = bill;
   const { lines, added, isLocked } = cart;
   const count = lines.length;
-  const fate = sent?.fate;
-  const isStored = fate?.state === 'stored';
-  const isToSendAgain = fate !== undefined && isNotStored(fate);
-  const isPaid = restoreMovement !== undefined && balance <= 0 && refund === 0;
-  const chargeText = () => {
-    if (isStored) return t('sale.showReceipt');
-    if (isLocked) return t(isToSendAgain ? 'sale.sendAgain' : 'sale.sending');
-    if (isPaid) return t('sale.save');
-    return t(refund > 0 ? 'sale.giveBack' : 'sale.charge');
-  };
   /** For phones, where the products are not beside the order. */
   const addButton = (text: string) => (
     <Button className="phone-only" icon={Plus} disabled={isLocked} onClick={() => onOpen('products')}>
@@ -90,19 +78,19 @@ export function OrderCard({ tabs, cart, mayCharge, refund, onCharge, onOpen, chi
               {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
             </p>
             {bill.changeablePayments.length > 0 && canSplitPayment(bill) && (
-              <Button {...stopAfterRefusal} disabled={isLocked || !mayCharge} onClick={splitAgain}>
+              <Button {...stopAfterRefusal} disabled={isLocked || !chargeButton.action} onClick={splitAgain}>
                 {t('sale.changePayment')}
               </Button>
             )}
           </Notice>
         )}
-        {fate?.state === 'unknown' && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
-        {isStored && <Notice tone="good">{t('sale.storedNote')}</Notice>}
-        {isToSendAgain && (
+        {sent?.fate.state === 'unknown' && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
+        {sent?.fate.state === 'stored' && <Notice tone="good">{t('sale.storedNote')}</Notice>}
+        {sent && isNotStored(sent.fate) && (
           <Notice tone="warn">
-            <strong>{explainNotStored(fate, t)}</strong>
+            <strong>{explainNotStored(sent.fate, t)}</strong>
             <p>{t('sale.notStoredNote')}</p>
-            <Button onClick={() => sent && removeEntry(sent)}>{t('sale.takeBack')}</Button>
+            <Button onClick={() => removeEntry(sent)}>{t('sale.takeBack')}</Button>
           </Notice>
         )}
         {count === 0 ? (
@@ -120,12 +108,12 @@ export function OrderCard({ tabs, cart, mayCharge, refund, onCharge, onOpen, chi
           type="button"
           className="charge"
           {...stopAfterRefusal}
-          disabled={isLocked ? !isStored && !isToSendAgain : !mayCharge}
+          disabled={!chargeButton.action}
           onClick={onCharge}
         >
           <Check aria-hidden />
-          {chargeText()}
-          {!isPaid && !isStored && <span className="money">{money(refund || Math.max(0, balance))}</span>}
+          {t(`sale.${chargeButton.text}`)}
+          {chargeButton.amount !== undefined && <span className="money">{money(chargeButton.amount)}</span>}
         </button>
       </footer>
     </main>

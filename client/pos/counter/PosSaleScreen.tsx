@@ -14,7 +14,8 @@ import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
-import { canSkipCheckout, settle } from '../bill/payments.ts';
+import { settle } from '../bill/payments.ts';
+import { chargeButtonOf } from '../cart/chargeButton.ts';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
@@ -58,7 +59,7 @@ export default function PosSaleScreen() {
   const { busyAccountId, charge, resume } = useCharge({
     tabs,
     sessionId: session?.session_id,
-    activeId: open ? undefined : active.id,
+    isDialogOpen: open !== undefined,
     onSold: (sale, changeDue) => {
       change.show(changeDue);
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: manualStepsOf(sale).join(' ') });
@@ -72,26 +73,28 @@ export default function PosSaleScreen() {
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
-  const skipsCheckout = canSkipCheckout(active, terminalState.methods);
-  const settlement = settle(active, terminalState.methods);
-  const mayCharge =
+  const isChargeable =
     maySell &&
     cart.lines.length > 0 &&
     typeof locationId === 'number' &&
-    (session !== undefined || skipsCheckout) &&
     // The amounts of a migrated account are unknown until its saved sale is read.
     restoreMovement?.readAt !== 0 &&
     (active.balance >= 0 || cart.mayDecrease) &&
     !cart.isVerifying &&
     !cart.problem;
-  const refund = mayCharge && !settlement.problem ? Math.max(0, -active.balance) : 0;
+  const chargeButton = chargeButtonOf(active, { terminalState, isChargeable, isLocked, sent });
 
   const chargeActive = (how: Charge) => {
     close();
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
     const account = { id: active.id, terminalId, changeDue: 'change' in how ? how.change : 0 };
     const title = `${active.name} · ${money(active.total)}`;
-    return charge(active, createEntry({ ...saleRequest(active, place, how), title, account }));
+    return charge(createEntry({ ...saleRequest(active, place, how), title, account }));
+  };
+  const chargeActions = {
+    checkout: () => show({ dialog: 'checkout' }),
+    save: () => chargeActive(settle(active, terminalState.methods)),
+    resume: () => sent && resume(sent),
   };
 
   return (
@@ -102,13 +105,9 @@ export default function PosSaleScreen() {
         onRegister={promptRegister}
       />
       <OrderCard
-        {...{ tabs, cart, mayCharge, refund }}
+        {...{ tabs, cart, chargeButton }}
         onOpen={dialog => show({ dialog })}
-        onCharge={() => {
-          if (sent) resume(active, sent);
-          else if (skipsCheckout) chargeActive(settlement);
-          else show({ dialog: 'checkout' });
-        }}
+        onCharge={() => chargeButton.action && chargeActions[chargeButton.action]()}
       >
         <OutdatedNotice />
         <OutboxNotice
@@ -117,7 +116,7 @@ export default function PosSaleScreen() {
           onShow={(account, sent) => {
             const isHere = account.terminalId === terminalId;
             // The page was closed after the account, but before the receipt had opened.
-            if (isHere && !tabs.all.some(({ id }) => id === account.id)) return resume(active, sent);
+            if (isHere && !tabs.all.some(({ id }) => id === account.id)) return resume(sent);
             navigate(`/pos-sale/${account.terminalId}`, { replace: isHere, ...forAccount(account.id) });
           }}
         />
