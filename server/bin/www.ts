@@ -38,7 +38,7 @@ server.off('request', answerWhileStarting).on('request', app);
 console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
 if (typeof port === 'number') for (const url of ownUrls()) console.log('Other tills find it at:', url);
 runRequestCleanup();
-// Starts the processes that read lists, so that the first list does not wait for them. Failures are told there.
+// Starts the processes that read lists, so that the first list does not wait for them. That list reports failures.
 db.queueReads(() => db.selectArrays('SELECT 1')).catch(() => {});
 
 async function bootstrap() {

@@ -76,7 +76,7 @@ export const withLogContext: RequestHandler = (request, _response, next) => {
   const { method, originalUrl } = request;
   // Without the query, which may contain personal names. The access log has the whole URL.
   const line = `${method} ${originalUrl.split('?')[0]}`;
-  contexts.run({ request: line, person: 'somebody', address: ipAddressOf(request) }, next);
+  contexts.run({ request: line, person: 'an anonymous user', address: ipAddressOf(request) }, next);
 };
 
 /** Adds the user to the log context of the current request. */

@@ -231,7 +231,7 @@ const CASES: Case[] = [
 ];
 
 test.each(CASES)(
-  '$path tells what the model says of the goods that it was shown',
+  "$path returns the model's findings about the products of the company",
   async ({ path, says, finds }) => {
     const shop = await aBusyShop();
     model.says = says(shop);
@@ -256,7 +256,7 @@ test.each(CASES)(
 );
 
 test.each(CASES)(
-  '$path says what is wrong with the key, and shows it nowhere',
+  '$path names the problem with the API key, and neither shows nor logs the key',
   async ({ path, withoutKey, withRefusedKey, withNonsense }) => {
     const printed = vi.spyOn(console, 'error');
     const shop = await aBusyShop();
@@ -319,7 +319,7 @@ test.each([
   ],
   ['/api/slow-moving', 200, 'Slow-moving alerts generated successfully'],
   ['/api/stockout-impact', 200, 'Stockout impact analysis generated successfully'],
-])('%s asks nobody about an empty shop', async (path, status, message) => {
+])('%s does not call the model for a shop without products', async (path, status, message) => {
   const { owner } = await aShop({ products: [] });
   expect(await owner.get(path)).toMatchObject({ status, body: { message } });
   expect(model.asked).toEqual([]);
@@ -335,7 +335,7 @@ async function promptDataOf(shop: Shop, path: string) {
   return JSON.parse(question.slice(question.indexOf('['), question.indexOf(']') + 1))[0];
 }
 
-test('a box counts as what is in it wherever it meets the stock or the price of one piece', async () => {
+test('the analyses count a package as the pieces in it, for stock and for unit prices', async () => {
   const shop = await aShop({ products: [{ stock: 100, price: 1000, cost: 600 }] });
   const [product_id = 0] = shop.products;
   const { company_id } = shop;
@@ -360,7 +360,7 @@ test('a box counts as what is in it wherever it meets the stock or the price of 
   expect(await promptDataOf(shop, '/api/stockout-impact')).toMatchObject({ lost_rev: 24_000, impact: 'LOW' });
 });
 
-test('what a service will sell is told, too, and that it never runs out', async () => {
+test('a service has a demand forecast, but no stock warnings', async () => {
   const shop = await aShop();
   const { product_id } = await Product.create({
     company_id: shop.company_id,
@@ -381,7 +381,7 @@ test('what a service will sell is told, too, and that it never runs out', async 
   ]);
 });
 
-test('the months of a product tell where its sales are going, by the clock of the shop', async () => {
+test('the sales trend of a product compares months in the time zone of the shop', async () => {
   const lastYear = await aShop({ products: [{ stock: 500 }] });
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2031-03-11T02:00:00Z') });
   try {
@@ -410,7 +410,7 @@ test('the months of a product tell where its sales are going, by the clock of th
   }
 });
 
-test('chosen limits have an answer of their own', async () => {
+test('requests with different limits have separate cache entries', async () => {
   const shop = await aBusyShop();
   const { owner, rice, candles } = shop;
   const slowOnes = async (query: string) => {
@@ -429,7 +429,7 @@ test('chosen limits have an answer of their own', async () => {
   expect(model.asked).toHaveLength(3);
 });
 
-test('an answer that cannot be kept is given all the same, and one that is too old is asked for again', async () => {
+test('an analysis that cannot be cached is still returned, and an expired one is computed again', async () => {
   const { owner, rice } = await aBusyShop();
   const ask = async (path: string) => (await owner.get(path)).status;
   model.says = { forecasts: [{ product_id: rice }], summary: {} };
@@ -448,7 +448,7 @@ test('an answer that cannot be kept is given all the same, and one that is too o
   expect(model.asked).toHaveLength(7);
 });
 
-test('results that have expired go with the next start, though nobody asks for them again', async () => {
+test('expired results are deleted when the server starts', async () => {
   const result = { company_id: 1, forecast_data: {} };
   await ForecastCache.createMany([
     { ...result, cache_key: 'old', expires_at: '2020-01-01 00:00:00' },
@@ -479,7 +479,7 @@ test('one product can be looked at alone', async () => {
   expect((await owner.get('/api/cross-sell/product/rice')).status).toBe(400);
 });
 
-test('others ask with the key of the server a few at a time, and not without end', async () => {
+test("requests with the server's model key are limited per company: at once, in the queue and in total", async () => {
   await aShop();
   const { company_id } = await aShop();
   const waiting: (() => void)[] = [];

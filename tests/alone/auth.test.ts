@@ -13,7 +13,7 @@ const login = (body: unknown) => send('POST', '/api/auth/login', { body });
 
 const ana = { username: 'ana', email: 'Ana@shop.co', full_name: 'Ana Ruiz', password: 'secret' };
 
-test('whoever registers gets a company and every permission in it, and signs in separately', async () => {
+test('a registration creates a company and its administrator, who then signs in separately', async () => {
   const { status, body } = await register({ ...ana, role: 'cashier', company: { name: '' } });
   expect(status).toBe(201);
   const { user_id, company_id, created_at, updated_at, permissions, ...user } = body.data;
@@ -72,7 +72,7 @@ test.each([
   expect(await Company.count()).toBe(companies + stored);
 });
 
-test('a registration makes the role of administrators where it is missing', async () => {
+test('a registration creates the administrator role if it is missing', async () => {
   await Role.destroy({ name: 'admin' });
   const owner = await anOwner();
   expect(owner.user.roles).toEqual([expect.objectContaining({ name: 'admin' })]);
@@ -111,14 +111,14 @@ test.each([
   `$2y$${SALTED}`,
   // A salt that begins like the prefix of another hash version.
   '$2b$04$2yzlNs7JsbTD2cAmvg4PUObNw48j32uf6wopE.om8DYcPsE.wdw1e',
-])('a password that is stored as %s opens the shop', async hash => {
+])('a user can sign in with a password stored as %s', async hash => {
   const { email, user } = await anOwner();
   await db.run('UPDATE users SET password_hash = ? WHERE user_id = ?', [hash, user.user_id]);
   expect((await login({ email, password: 'contraseña' })).status).toBe(200);
   expect((await login({ email, password: 'contrasena' })).status).toBe(401);
 });
 
-test('nobody of an inactive company signs in or works on, but only the right password tells why', async () => {
+test('users of an inactive company cannot sign in or refresh, and only the right password reveals why', async () => {
   const { email, password, user, post } = await anOwner();
   await Company.update({ is_active: false }, { company_id: user.company_id });
   expect((await login({ email, password: 'another' })).body.message).toBe('Invalid email or password');
@@ -140,7 +140,7 @@ test.each([
   { authorization: `Bearer ${jwt.sign({}, '', { algorithm: 'none' })}`, message: 'Invalid token' },
   { authorization: `Bearer ${header}.YWJj.${signature}`, message: 'Invalid token' },
   { authorization: `Bearer ${jwt.sign({ user_id: 999_999 }, secret)}`, message: 'Invalid token' },
-])('"$authorization" opens nothing: $message', async ({ authorization, message }) => {
+])('the authorization "$authorization" is refused: $message', async ({ authorization, message }) => {
   const { status, body } = await send('POST', '/api/auth/refresh', { headers: { authorization } });
   expect({ status, body }).toEqual({ status: 401, body: { success: false, message } });
 });
@@ -164,7 +164,7 @@ test('a token lasts a day, and a refresh signs the company and those roles that 
   expect(jwt.decode(body.data.token)).toMatchObject(renewed);
 });
 
-test('a role that was taken away is gone at once, and a new one counts from the next sign-in', async () => {
+test('a removed role loses its permissions at once, and an added one applies from the next sign-in', async () => {
   const owner = await anOwner();
   const { user, email, password, get, put } = await aColleague(owner, 'admin');
   const path = `/api/users/${user.user_id}`;
@@ -186,7 +186,7 @@ test('a role that was taken away is gone at once, and a new one counts from the 
   expect((await (await signIn(email, password)).get('/api/users')).status).toBe(200);
 });
 
-test('people without any right to profiles read their own, with nothing that the sign-in does not tell', async () => {
+test('users without permission for profiles can read their own, which shows what the sign-in shows', async () => {
   const owner = await anOwner();
   const made = await owner.post('/api/roles', { name: 'packer', permissions: ['products.read'] });
   const { user, get, put } = await aColleague(owner, 'packer');
@@ -209,7 +209,7 @@ test('a token of an earlier version knows its roles by their names', async () =>
   expect((await send('GET', '/api/products', { token })).status).toBe(403);
 });
 
-test('people change their name and e-mail, but nothing else and to no e-mail that is taken', async () => {
+test('users can change only their name and e-mail, and the e-mail must be unused', async () => {
   const { email, user, get, put } = await anOwner();
   const other = await anOwner();
   const change = { full_name: 'New Name', email, username: 'other', company_id: other.user.company_id };

@@ -34,7 +34,7 @@ const ownTables = Object.values<AnyModel>(modelRegistry).filter(
 );
 const NOTHING = { users: 0, products: 0, pos_sales: 0, pos_registers: 0, locations: 0 };
 
-test('everybody of a company reads its profile, without the credentials', async () => {
+test('every user of a company can read its profile, without the credentials', async () => {
   const credentials = { dian_api_key: 'secret-key', software_pin: '12345', technical_key: 'fc8eac42' };
   await Company.update(credentials, { company_id: owner.user.company_id });
   const cashier = await aColleague(owner, 'cashier');
@@ -46,7 +46,7 @@ test('everybody of a company reads its profile, without the credentials', async 
   }
 });
 
-test.each(['get', 'put'] as const)('another company does not exist for a %s', async method => {
+test.each(['get', 'put'] as const)('another company is not found by a %s request', async method => {
   const missing = refused(404, 'Company not found');
   expect(await serverOwner[method](own)).toMatchObject(missing);
   expect(await serverOwner[method]('/api/companies/abc')).toMatchObject(missing);
@@ -79,7 +79,7 @@ test.each([
   expect((await owner.get(own)).body).toEqual(before);
 });
 
-test('the settings follow the profile, and keep what was not changed', async () => {
+test('the settings take over changes of the profile, and keep their other values', async () => {
   const { user, get, put } = await anOwner();
   const path = `/api/companies/${user.company_id}`;
   const settings = async () => {
@@ -107,7 +107,7 @@ test('the log tells what was changed in the profile, and no credential', async (
   expect(row).toMatchObject({ action: 'update', user_id: user.user_id, description: '{"phone":"300"}' });
 });
 
-test('the owner of the server sees every company, another administrator the own one', async () => {
+test('the owner of the server sees every company, other administrators only their own', async () => {
   const { body: all } = await serverOwner.get('/api/companies');
   expect(all.data).toHaveLength(await Company.count());
   expect(all.data.at(-1).company_id).toBe(serverOwner.user.company_id);
@@ -123,7 +123,7 @@ test('the owner of the server sees every company, another administrator the own 
   ]);
 });
 
-test('nobody of a deactivated company gets in until it is reactivated', async () => {
+test('users of a deactivated company have no access until it is reactivated', async () => {
   const { user, email, password, get } = await anOwner();
   const path = `/api/companies/${user.company_id}`;
   const { body } = await serverOwner.post(`${path}/deactivate`);
@@ -138,7 +138,7 @@ test('nobody of a deactivated company gets in until it is reactivated', async ()
 test.each([
   { method: 'post', action: '/deactivate', word: 'deactivate' },
   { method: 'delete', action: '', word: 'delete' },
-] as const)('who may not $word a company, and which', async ({ method, action, word }) => {
+] as const)('an administrator of a shop cannot $word any company', async ({ method, action, word }) => {
   const path = (id: unknown) => `/api/companies/${id}${action}`;
   const ownRefusal = `You cannot ${word} the company currently assigned to your session`;
   const { company_id } = owner.user;
@@ -150,14 +150,14 @@ test.each([
   expect(await serverOwner[method](path(99_999))).toMatchObject(refused(404, 'Company not found'));
 });
 
-test('a "maestro" may do everything in the own company, and administers none', async () => {
+test('a "maestro" of the company that runs the server cannot administer companies', async () => {
   await Role.create({ name: 'maestro', company_id: serverOwner.user.company_id });
   const { get, post } = await aColleague(serverOwner, 'maestro');
   expect(await get('/api/companies')).toMatchObject(refused(403, 'Forbidden'));
   expect(await post(`${own}/deactivate`)).toMatchObject(refused(403, 'Forbidden'));
 });
 
-test('a "superadmin" of any company reaches all, but cannot delete the one that runs the server', async () => {
+test('a "superadmin" of any company sees all companies, but cannot delete the one that runs the server', async () => {
   const { role_id } = await Role.create({ name: 'superadmin' });
   const { user, email, password } = await aColleague(owner, 'cashier');
   await UserRole.create({ user_id: user.user_id, role_id });
@@ -187,7 +187,7 @@ test('a company is deleted with its settings, unless it has business data', asyn
   expect([await Setting.count({ company_id }), await Company.count({ company_id })]).toEqual([0, 0]);
 });
 
-test('a company that was taken out of service goes with all that it has stored, if it has not sold or on a phone', async () => {
+test('a deactivated company is deleted with all its records if it has no sales, on a phone also with sales', async () => {
   const stranger = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const shop = await anOpenShop();
   await shop.sell(shop.products[0] as number, 1);
@@ -204,7 +204,7 @@ test('a company that was taken out of service goes with all that it has stored, 
   }
 });
 
-test('an otherwise empty company takes its last administrator and its roles along', async () => {
+test('deleting an otherwise empty company also deletes its last administrator and its roles', async () => {
   const last = await anOwner();
   const { company_id, user_id } = last.user;
   const path = `/api/companies/${company_id}`;
@@ -217,7 +217,7 @@ test('an otherwise empty company takes its last administrator and its roles alon
   expect([await User.count({ user_id }), await Role.count({ company_id })]).toEqual([0, 0]);
 });
 
-test('a company that is deleted takes no role from the people of others', async () => {
+test('deleting a company takes no role from the users of other companies', async () => {
   const trial = await anOwner();
   const shop = await anOwner();
   const barista = { name: 'barista', permissions: ['clients.read', 'profile.read'] };
@@ -237,7 +237,7 @@ test('a company that is deleted takes no role from the people of others', async 
 
 test.each([
   {
-    what: 'an invoice that has gone out',
+    what: 'a sent invoice',
     store: (company_id: number) =>
       DianDocument.create({
         company_id,
@@ -262,7 +262,7 @@ test.each([
     isAlwaysKept: process.env.TEST_DATABASE !== 'phone',
   },
 ])(
-  'a company that has nothing but $what stays, in service and out of it',
+  'a company whose only record is $what cannot be deleted, even when deactivated',
   async ({ store, isAlwaysKept }) => {
     const { company_id } = await Company.create({ name: 'Quiet' });
     const path = `/api/companies/${company_id}`;
@@ -273,7 +273,7 @@ test.each([
   },
 );
 
-test('a company takes along a row of every table that leads to it, and each is found by an index', async () => {
+test('deleting a company deletes its rows in every table, and finds them by an index', async () => {
   const { company_id } = await Company.create({ name: 'Full' });
   const models = Object.values<AnyModel>(modelRegistry);
   const rows = new Map<AnyModel, { key: number; isOwn: boolean }>([
@@ -322,7 +322,7 @@ test('a company takes along a row of every table that leads to it, and each is f
   if (db.dialect === 'sqlite') expect(await findTableScans(run.map(([sql]) => sql))).toEqual([]);
 });
 
-test('the pictures of a company that has gone are gone, but for those that others show', async () => {
+test('deleting a company deletes its pictures, except those that other companies show', async () => {
   const [trial, shop] = [await anOwner(), await anOwner()];
   const picture = (name: string, more = {}) => {
     const form = new FormData();
@@ -357,7 +357,7 @@ test('the pictures of a company that has gone are gone, but for those that other
   expect(areThere()).toEqual([false, false, true, true]);
 });
 
-test('whoever is being added to a company while it is deleted is not stored', async () => {
+test('a user who is added to a company during its deletion is not stored', async () => {
   const trial = await anOwner();
   const late = { username: 'late', email: 'late@shop.co', full_name: 'Late', password: 'secret-1' };
   // Occupies all hashing slots, so that the new user's password is hashed after the deletion.

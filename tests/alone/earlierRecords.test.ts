@@ -107,7 +107,7 @@ async function hirePeople(shops: readonly [OpenShop, OpenShop]) {
   return staff;
 }
 
-test('after the update, what a company changes in a role reaches its own people only', async () => {
+test('after the update, a company that changes a role changes it only for its own users', async () => {
   const shops = [await anOpenShop(), await anOpenShop()] as const;
   const staff = await hirePeople(shops);
   await shareRoles();
@@ -179,7 +179,7 @@ test('after the update, an article number and a user name belong to their compan
   expect(await add(second, 'caja2@second.co')).toEqual([400, 400]);
 });
 
-test('the rest of a tray that an earlier version has sold egg by egg goes once, with the update', async () => {
+test('the update sets tiny stock remainders of earlier rounding errors to zero, once', async () => {
   const { owner, products, stockOf } = await aShop({ products: [{ stock: 0.00001 }, { stock: 0.0001 }] });
   const [eggs = 0, saffron = 0] = products;
   await Upgrade.destroy({ name: 'rounding errors in stock' });
@@ -192,7 +192,7 @@ test('the rest of a tray that an earlier version has sold egg by egg goes once, 
   expect(await stockOf(saffron)).toBe(0.00001);
 });
 
-test('a register session of an earlier version belongs where it sold, although its terminal has moved or gone', async () => {
+test('after the update, a register session has the location of its sales, even if its terminal was moved or deleted', async () => {
   const shop = await anOpenShop({ products: [{ stock: 10 }] });
   const { owner, company_id, location_id, terminal_id, session_id } = shop;
   await shop.sell(shop.products[0] as number, 1);
@@ -212,7 +212,7 @@ test('a register session of an earlier version belongs where it sold, although i
   expect(await placesOf()).toEqual([location_id, location_id]);
 });
 
-test('what an upgrade left undone when its server ended is done at the next start', async () => {
+test('an upgrade that was interrupted is completed at the next start', async () => {
   const { owner, sell, products, client_id } = await anOpenShop();
   const { sale_id } = (await sell(products[0] as number, 1, { client_id })).body.data.sale;
   await Client.destroy({ client_id });
@@ -229,7 +229,7 @@ test('what an upgrade left undone when its server ended is done at the next star
   expect(body.data.client).toMatchObject({ name: `Cliente #${client_id}` });
 });
 
-test('each paid sale gets its payments, and each payment its session, also when a server ends or two start', async () => {
+test('the update gives each paid sale its payments and each payment its session, also after an interruption or in two servers at once', async () => {
   const shop = await anOpenShop();
   const { company_id, location_id, terminal_id, cash, card, owner } = shop;
   const at = (time: string) => `2024-03-10 ${time}`;
@@ -291,7 +291,7 @@ async function moneyOf({ owner }: OpenShop, cycle: number): Promise<number> {
   return body.data.reduce((sum: number, fund: { balance: number }) => sum + fund.balance, 0);
 }
 
-test('a sale that an earlier version has stored stays in its cash cycle when it changes after the end', async () => {
+test('a sale stored by an earlier version stays in its cash cycle when it is changed after the cycle has ended', async () => {
   const shop = await anOpenShop();
   const first = await nextCycle(shop);
   const { sale_id } = (await shop.sell(shop.products[0] as number, 1)).body.data.sale;
@@ -347,7 +347,7 @@ test.each([
 
 const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
-test('whoever goes back to the version before finds its cash cycles, which it reads in its own words', async () => {
+test('cash movements have the cycle and payment references that the previous version reads', async () => {
   const shop = await anOpenShop();
   await shop.owner.post('/api/pos-cash/operational-cycles/open', { terminal_id: shop.terminal_id });
   await shop.sell(shop.products[0] as number, 1);

@@ -82,7 +82,7 @@ test('a query filters by no column that its list does not allow', async () => {
   expect(pagination.totalItems).toBe(25);
 });
 
-test('a role counts once, however many permissions it has, and carries them all', async () => {
+test('a role with several permissions is counted once and lists all of them', async () => {
   const { role_id } = await Role.create({ name: 'stock clerk' });
   const permissions = await Permission.findAll({ limit: 3 });
   await RolePermission.createMany(permissions.map(({ permission_id }) => ({ role_id, permission_id })));

@@ -21,7 +21,7 @@ const change = (
 const signInStatus = async ({ email, password }: Person) =>
   (await send('POST', '/api/auth/login', { body: { email, password } })).status;
 
-test('an administrator takes the company out of service and back, and everybody sees it in the list', async () => {
+test('an administrator can deactivate and reactivate the company, and the sign-in list shows its state', async () => {
   const owner = await anOwner({ company_name: 'Corner Shop' });
   const other = await anOwner();
   const { company_id, created_at } = owner.user.company;
@@ -46,7 +46,7 @@ test('an administrator takes the company out of service and back, and everybody 
   expect(await signInStatus(owner)).toBe(200);
 });
 
-test('nobody else can take a company out of service', async () => {
+test('only an administrator of the company can deactivate it', async () => {
   const owner = await anOwner();
   const stranger = await anOwner();
   const cashier = await aColleague(owner, 'cashier');
@@ -76,7 +76,7 @@ test('nobody else can take a company out of service', async () => {
   expect(await signInStatus(owner)).toBe(200);
 });
 
-test('the list has an end, and a search finds those behind it', async () => {
+test('the list of companies is limited, and a search covers all of them', async () => {
   const names = Array.from({ length: 300 }, (_, number) => `Panadería ${number}`);
   await Company.createMany(names.map(name => ({ name })));
   const { user } = await anOwner({ company_name: 'PAN' });
@@ -93,7 +93,7 @@ test('the list has an end, and a search finds those behind it', async () => {
   expect((await list('100%25 nobody')).data).toEqual([]);
 });
 
-test('a refusal costs as much work where nobody has the e-mail, so that its time does not tell', async () => {
+test('a refused sign-in does the same hashing work for unknown e-mails, so its response time reveals nothing', async () => {
   const { email, user } = await anOwner();
   for (const path of ['login', `login-companies/${user.company_id}/reactivate`]) {
     for (const person of [email, 'nobody@shop.co']) {

@@ -67,27 +67,33 @@ const openDashboard = () => shop.owner.get('/api/dashboard/admin/stats');
 const hasReadConnections = !settings.phoneDataDir;
 
 test.each([
-  { asked: 'a sale', ask: sell, works: 'changes', work: holdTransaction, who: neighbour },
+  { asked: 'a sale', ask: sell, works: 'changes of another company', work: holdTransaction, who: neighbour },
   ...(hasReadConnections
     ? [
-        { asked: 'a list', ask: listClients, works: 'selectArrays', work: readFor('list'), who: neighbour },
+        {
+          asked: 'a list',
+          ask: listClients,
+          works: 'lists of another company',
+          work: readFor('list'),
+          who: neighbour,
+        },
         {
           asked: 'a dashboard',
           ask: openDashboard,
-          works: 'reports',
+          works: 'reports of another company',
           work: readFor('report'),
           who: neighbour,
         },
         {
           asked: 'a list',
           ask: listClients,
-          works: 'reports of its own',
+          works: 'reports of its own company',
           work: readFor('report'),
           who: shop,
         },
       ]
     : []),
-])('$asked does not wait until a hundred $works are done', async ({ ask, work, who }) => {
+])('$asked does not wait for a hundred $works', async ({ ask, work, who }) => {
   const others = startWork(who.company_id, 100, work);
   expect((await ask()).status).toBeLessThan(300);
   expect(others.countDone()).toBeLessThan(80);
@@ -104,7 +110,7 @@ test.runIf(db.dialect === 'mysql')('a sale that is being changed holds up no oth
 });
 
 test.runIf(hasReadConnections)(
-  'a company that asks for far too much at once is told so, and its neighbour is not',
+  'a company with too many simultaneous requests gets 503, and other companies do not',
   async () => {
     const lists = startWork(neighbour.company_id, 600, readFor('list'));
     const replies = Array.from({ length: 50 }, () => neighbour.owner.get('/api/clients'));
@@ -121,7 +127,7 @@ test.each([
   '/api/reports/selling-report',
   '/api/stockMovements',
   '/api/users',
-])('%s never gives more rows than an export asks for', async path => {
+])('%s returns at most 5000 rows per page', async path => {
   const { status, body } = await shop.owner.get(`${path}?company_id=${shop.company_id}&limit=1000000`);
   const { limit, itemsPerPage = limit } = body.pagination;
   expect([status, itemsPerPage]).toEqual([200, 5000]);
@@ -140,7 +146,7 @@ const blockClientReads = () => {
   return { readers, letThemRead: end.resolve };
 };
 
-test('of many who open a list a few read, and the others take no memory meanwhile', async () => {
+test('only a few of many simultaneous list requests read rows, and the others wait without using memory', async () => {
   const { readers, letThemRead } = blockClientReads();
   const lists = Array.from({ length: 30 }, () => neighbour.owner.get('/api/clients'));
   lists.push(listClients());
@@ -168,7 +174,7 @@ const triggerIdleTimeout = (connections: Set<Socket>) => {
   for (const connection of connections) connection.emit('timeout');
 };
 
-test('whoever waits for a long answer is not taken for somebody who reads none', async () => {
+test('a connection that waits for a slow response is not closed as idle', async () => {
   const { readers, letThemRead } = blockClientReads();
   const connections = watchConnections();
   const list = listClients();
@@ -178,7 +184,7 @@ test('whoever waits for a long answer is not taken for somebody who reads none',
   expect((await list).status).toBe(200);
 });
 
-test('answers that nobody reads take room from their own company alone, and are ended', async () => {
+test('responses that a client does not read use only the memory budget of its company, and are aborted', async () => {
   for (const { company_id } of [shop, neighbour]) {
     const texts = Array.from({ length: 80 }, (_, number) => ({
       company_id,

@@ -64,7 +64,7 @@ test.each([
   expect(log()).toBe(`Global error handler: Origin not allowed by CORS: ${origin}`);
 });
 
-test('a browser that asks first is told what it may send, and no route sees the question', async () => {
+test('a preflight request gets the allowed methods and headers, and reaches no route', async () => {
   const { status, headers, body } = await send('OPTIONS', '/api/roles', {
     headers: { origin: 'http://10.0.0.7' },
   });
@@ -157,7 +157,7 @@ test.each([
   { error: new DatabaseError('Locked', 'ER_LOCK_WAIT_TIMEOUT'), status: 503, answer: {} },
   { error: new DatabaseError('Too many connections', 'ER_CON_COUNT_ERROR'), status: 503, answer: {} },
   { error: new Error('A detail'), status: 500, answer: { message: 'Internal server error' } },
-])('an error that nobody handled answers $status', async ({ error, status, answer }) => {
+])('an unhandled error answers $status', async ({ error, status, answer }) => {
   captureConsole('error');
   const failing = express().use(() => Promise.reject(error), errorHandler);
   await using server = createServer(failing).listen(0);
@@ -168,7 +168,7 @@ test.each([
 });
 
 test.skipIf(db.dialect === 'mysql')(
-  'on a full disk nothing is stored, and whoever tries reads why',
+  'on a full disk nothing is stored, and the response names the reason',
   async () => {
     const owner = await anOwner();
     const limit = (pages: number) => db.run(`PRAGMA max_page_count = ${pages}`);
@@ -186,7 +186,7 @@ test.skipIf(db.dialect === 'mysql')(
   },
 );
 
-test('a body that cannot be read answers 500, and the log keeps its password to itself', async () => {
+test('a malformed body answers 500, and its password is not logged', async () => {
   const log = captureConsole('error');
   // Without RUN_MODE, as on a server set up by hand, responses contain no error details either.
   vi.stubEnv('RUN_MODE', '');

@@ -21,7 +21,7 @@ const namesOf = (role: { permissions: { name: string }[] }) => role.permissions.
 const roleId = async (name: string, { get }: Person = owner): Promise<number | undefined> =>
   (await get(`/api/roles?name=${name}`)).body.data[0]?.role_id;
 
-test('a new role allows what was chosen, by key or name, and nothing that does not exist', async () => {
+test('a new role gets the chosen permissions, by key or name, and ignores unknown ones', async () => {
   const key = (await Permission.findOne({ where: { name: 'products.read' } }))?.permission_id;
   const { status, body } = await owner.post('/api/roles', {
     name: '  Bodega ',
@@ -35,7 +35,7 @@ test('a new role allows what was chosen, by key or name, and nothing that does n
   expect([twice.status, twice.body.message]).toEqual([400, 'Role with this name already exists']);
 });
 
-test('a role changes only in what is sent, and an empty list of permissions takes them all away', async () => {
+test('an update of a role changes only the fields sent, and an empty list removes all permissions', async () => {
   const { body } = await owner.post('/api/roles', { name: 'helper', permissions: 'clients.read' });
   const path = `/api/roles/${body.data.role_id}`;
   const described = await owner.put(path, { description: '' });
@@ -46,7 +46,7 @@ test('a role changes only in what is sent, and an empty list of permissions take
   expect((await owner.get('/api/roles/99999')).status).toBe(404);
 });
 
-test('each company has a "guard" of its own, and that of another one does not exist', async () => {
+test("companies can have roles of the same name, and cannot reach each other's", async () => {
   const { body } = await owner.post('/api/roles', { name: 'guard', permissions: ['clients.read'] });
   const made = await serverOwner.post('/api/roles', { name: 'guard', permissions: ['products.read'] });
   expect([made.status, namesOf(made.body.data)]).toEqual([201, ['products.read']]);
@@ -69,7 +69,7 @@ test('each company has a "guard" of its own, and that of another one does not ex
   expect((await owner.get(guard)).body.data).toEqual(body.data);
 });
 
-test('a new company has the roles of the system as they are, whatever others have made of theirs', async () => {
+test('a new company has the default roles, whatever other companies have changed in theirs', async () => {
   const other = await anOwner();
   const cashier = `/api/roles/${await roleId('cashier', other)}`;
   expect((await other.put(cashier, { permissions: ['reports.read'] })).status).toBe(200);
@@ -86,7 +86,7 @@ test('a new company has the roles of the system as they are, whatever others hav
   });
 });
 
-test('without full access nobody changes a role of their own, or gives more than they have', async () => {
+test('users without full access cannot change a role of their own, or grant permissions that they lack', async () => {
   const permissions = ['roles.read', 'roles.create', 'roles.update', 'clients.read'];
   const made = await owner.post('/api/roles', { name: 'foreman', permissions });
   const foreman = await aColleague(owner, 'foreman');
@@ -121,7 +121,7 @@ test('an editor can keep the permissions that a role has by its name, but cannot
   expect((await foreman.post('/api/roles', { name: 'cashier' })).status).toBe(403);
 });
 
-test('whoever may not change a colleague takes no rights out of her role', async () => {
+test("a user who may not change a colleague cannot remove permissions from the colleague's role", async () => {
   const permissions = ['roles.read', 'roles.update', 'clients.read', 'products.read'];
   await owner.post('/api/roles', { name: 'organiser', permissions });
   const organiser = await aColleague(owner, 'organiser');
@@ -147,7 +147,7 @@ test('whoever may not change a colleague takes no rights out of her role', async
   expect((await organiser.put(carrier, { permissions: ['clients.read'] })).status).toBe(200);
 });
 
-test('however many roles somebody has, a request reads each right once', async () => {
+test('a request reads each permission of a user once, however many roles include it', async () => {
   const { company_id } = owner.user;
   const { user, email, password } = await aColleague(owner, 'user');
   const name = Array.from({ length: 300 }, (_, number) => `role ${number}`);
@@ -168,7 +168,7 @@ test('however many roles somebody has, a request reads each right once', async (
   vi.restoreAllMocks();
 });
 
-test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a role "%s"', async name => {
+test.for(['maestro', 'Superadmin '])('only the owner of the server can create a role "%s"', async name => {
   const { body } = await owner.post('/api/roles', { name: `nearly ${name}` });
   expect((await owner.post('/api/roles', { name })).status).toBe(403);
   expect((await owner.put(`/api/roles/${body.data.role_id}`, { name })).status).toBe(403);
@@ -176,7 +176,7 @@ test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a
   expect(made.body.data).toMatchObject({ is_full_access: true, permissions_count: 116 });
 });
 
-test('somebody who may manage roles cannot become an administrator', async () => {
+test('a user who may manage roles cannot become an administrator', async () => {
   await owner.post('/api/roles', {
     name: 'keeper',
     permissions: ['roles.update', 'roles.create', 'roles.read'],
@@ -193,7 +193,7 @@ test('somebody who may manage roles cannot become an administrator', async () =>
 test.each<[way: string, give: (role: { role_id: number; name: string }, userId: number) => Promise<Reply>]>([
   ['by itself', ({ role_id }, userId) => owner.post(`/api/roles/${role_id}/users/${userId}`)],
   ['with the user', ({ name }, userId) => owner.put(`/api/users/${userId}`, { role: name })],
-])('nobody loses a role that is deleted at the moment when it is given %s', async (way, give) => {
+])('assigning a role %s and deleting it at the same time never both succeed', async (way, give) => {
   const { user } = await aColleague(owner, 'cashier');
   for (let round = 1; round <= 10; round += 1) {
     const { body } = await owner.post('/api/roles', { name: `short-lived ${way} ${round}` });
@@ -205,7 +205,7 @@ test.each<[way: string, give: (role: { role_id: number; name: string }, userId: 
   }
 });
 
-test('whoever is selling goes on when her role gets another name', async () => {
+test('sellers can go on selling when their role is renamed', async () => {
   const shop = await anOpenShop();
   const { owner, location_id, terminal_id, cash, products } = shop;
   const permissions = ['posOrders.create', 'profile.read'];
@@ -233,7 +233,7 @@ test('whoever is selling goes on when her role gets another name', async () => {
   }
 });
 
-test('a role shows the people of the own company, and those of others cannot be reached', async () => {
+test('a role lists only users of the own company, and users of other companies cannot be given roles', async () => {
   const stranger = await aColleague(serverOwner, 'manager');
   const colleague = await aColleague(owner, 'manager');
   const manager = await roleId('manager');
@@ -246,7 +246,7 @@ test('a role shows the people of the own company, and those of others cannot be 
   expect((await owner.post(`/api/roles/${manager}/users/${user_id}`)).body.message).toBe('User not found');
 });
 
-test('a role that somebody has cannot be deleted, another one can', async () => {
+test('a role can only be deleted while no user has it', async () => {
   const { body } = await owner.post('/api/roles', { name: 'packer' });
   const path = `/api/roles/${body.data.role_id}`;
   const packer = await aColleague(owner, 'packer');
@@ -255,7 +255,7 @@ test('a role that somebody has cannot be deleted, another one can', async () => 
   expect((await owner.delete(path)).status).toBe(200);
 });
 
-test.each(['create', 'update'])('who may %s sales reads what a sale needs, and no more', async action => {
+test.each(['create', 'update'])('the right to %s sales gives access to related lists only', async action => {
   const role = `sales-${action}`;
   await owner.post('/api/roles', { name: role, permissions: [`posOrders.${action}`] });
   const seller = await aColleague(owner, role);
@@ -271,7 +271,7 @@ test('a list of many roles is bounded and can be searched', async () => {
   expect(body.data[0]).toMatchObject({ name: 'cashier', permissions_count: 34 });
 });
 
-test('the start brings the cashier back to the defaults, and takes back what no cashier may do', async () => {
+test('a restart restores the default permissions of cashiers, and removes those that cashiers may not have', async () => {
   const other = await anOwner();
   const cashier = `/api/roles/${await roleId('cashier', other)}`;
   await other.put(cashier, { permission_ids: ['stockMovement.create', 'reports.read'] });
@@ -282,7 +282,7 @@ test('the start brings the cashier back to the defaults, and takes back what no 
   expect(body.data.permissions_count).toBe(35);
 });
 
-test('the role editor gets the whole catalog, and a route only lets those pass who may', async () => {
+test('the role editor gets the whole permission catalog, and users without the permission get 403', async () => {
   const { body } = await owner.get('/api/permissions');
   expect(body.data.permissions).toHaveLength(116);
   expect(body.data.groups.map(({ key }: { key: string }) => key)).toEqual([

@@ -15,7 +15,7 @@ import { anOpenShop } from '../support/shop.ts';
 
 const ask = (person: Person, request_id: string) => person.post(`/api/pos-cash/sent-sales/${request_id}`);
 
-test('a cashier whose right to sell was taken away still learns what became of her last sale', async () => {
+test('a cashier who may no longer sell can still ask for the outcome of an earlier sale', async () => {
   const shop = await anOpenShop();
   const [rice = 0] = shop.products;
   const cashier = await aColleague(shop.owner, 'cashier');
@@ -30,7 +30,7 @@ test('a cashier whose right to sell was taken away still learns what became of h
   expect((await ask(cashier, 'lost')).body.data).toEqual(sale);
 });
 
-test('a sale that counts as not stored is not stored later, however late it arrives', async () => {
+test('a sale that was reported as not stored is refused when its request arrives later', async () => {
   const shop = await anOpenShop({ products: [{ stock: 100 }] });
   const [rice = 0] = shop.products;
   const told: boolean[] = [];
@@ -46,7 +46,7 @@ test('a sale that counts as not stored is not stored later, however late it arri
   expect(await shop.stockOf(rice)).toBe(100 - told.filter(Boolean).length);
 });
 
-test('whatever a form creates is there once, and is found by whoever lost the answer', async () => {
+test('a repeated create request creates one record, and its outcome can be looked up', async () => {
   const shop = await anOpenShop();
   const { owner, location_id, client_id, cash } = shop;
   const [product_id = 0] = shop.products;
@@ -92,7 +92,7 @@ test('whatever a form creates is there once, and is found by whoever lost the an
   expect(told).toEqual(Object.keys(forms).map(path => [path, true]));
 });
 
-test('a change is carried out once, and is found by whoever lost the answer', async () => {
+test('a repeated change is carried out once, and its outcome can be looked up', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Agua' }] });
   const { owner, terminal_id, client_id, session_id } = shop;
   const [rice = 0, water = 0] = shop.products;
@@ -126,7 +126,7 @@ test('a new password is stored once, and no answer keeps its token', async () =>
   expect(JSON.stringify(kept?.answer)).not.toContain(body.data.token);
 });
 
-test('an account is charged once, also by a till that has forgotten it, and not when it was refused', async () => {
+test('an account can be charged only once, even with a new request_id, and a refused charge does not count', async () => {
   const shop = await anOpenShop({ products: [{ stock: 10 }] });
   const [rice = 0] = shop.products;
   const charge = (quantity: number, request_id: string) =>
@@ -143,7 +143,7 @@ test('an account is charged once, also by a till that has forgotten it, and not 
   ).not.toBe(409);
 });
 
-test('passwords and keys have no part in what is kept of a request', async () => {
+test('stored requests contain no passwords or keys, not even as a digest', async () => {
   const { owner, company_id } = await anOpenShop();
   const user = { username: 'ana', email: 'ana@secrets.co', full_name: 'Ana' };
   const setting = { company_id, setting_key: 'open_ai_api_key' };
@@ -169,7 +169,7 @@ test('passwords and keys have no part in what is kept of a request', async () =>
   expect(JSON.stringify(kept)).not.toMatch(/1234567|7654321/);
 });
 
-test('the digests of earlier versions are forgotten, and their requests are known before and after that', async () => {
+test('digests of earlier versions are deleted, and their requests are recognised before and after that', async () => {
   const shop = await anOpenShop();
   const [rice = 0] = shop.products;
   const sell = () => shop.sell(rice, 1, { request_id: 'of the version before' });
@@ -185,7 +185,7 @@ test('the digests of earlier versions are forgotten, and their requests are know
   expect(await shop.stockOf(rice)).toBe(9);
 });
 
-test('of a long answer the parts are kept that somebody has to hear', async () => {
+test('a long response is stored shortened, with the parts that the client needs', async () => {
   const shop = await anOpenShop({ products: [{ stock: 100 }] });
   const { owner, company_id } = shop;
   const [product_id = 0] = shop.products;
@@ -214,7 +214,7 @@ test('of a long answer the parts are kept that somebody has to hear', async () =
   expect(JSON.stringify(kept).length).toBeLessThan(50_000);
 });
 
-test('a request that only reads is no change, whatever it carries', async () => {
+test('a HEAD request is treated as a read, even with a request_id in its body', async () => {
   const { owner, company_id } = await anOpenShop();
   const aside = vi.spyOn(db, 'queueReads');
   const body = JSON.stringify({ request_id: 'reading' });
@@ -230,7 +230,7 @@ test('a request that only reads is no change, whatever it carries', async () => 
   expect(await CompletedRequest.count({ company_id, request_id: 'reading' })).toBe(0);
 });
 
-test('a change that has met another one begins anew, with all that it reads', async () => {
+test('a change is retried from its beginning after a deadlock', async () => {
   const { owner, company_id } = await anOpenShop();
   const { unit_id } = await MeasurementUnit.create({ company_id, code: 'bto', name: 'Bulto', symbol: 'bto' });
   const { product_id } = await Product.create({
@@ -245,7 +245,7 @@ test('a change that has met another one begins anew, with all that it reads', as
   expect((await Product.findByKey(product_id))?.unit).toBe('blt');
 });
 
-test('what cannot be written into the log happens all the same', async () => {
+test('a change is stored even if its log entry cannot be written', async () => {
   const { owner } = await anOpenShop();
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(Log, 'create').mockRejectedValueOnce(new DatabaseError('Deadlock', 'ER_LOCK_DEADLOCK'));

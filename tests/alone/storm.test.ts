@@ -15,7 +15,7 @@ const REQUESTS = Number(process.env.STORM ?? 2000);
 const isUnexpected = (logged: unknown) =>
   logged instanceof Error ? !(logged instanceof HttpError) : /\n +at /.test(String(logged));
 
-test(`${REQUESTS} requests of all kinds meet no failure that nobody thought of`, {
+test(`${REQUESTS} random requests of all kinds cause no unexpected error`, {
   timeout: 60_000 + REQUESTS * 50,
 }, async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -13,7 +13,7 @@ afterAll(() => db.close());
 
 const names = async () => (await Role.findAll({ order: { name: 'asc' } })).map(role => role.name);
 
-test('of forty changes at once, half of which fail at their end, exactly the good half is there', async () => {
+test('of forty simultaneous transactions, exactly those that succeed are stored', async () => {
   const change = (number: number) =>
     db.transaction(async () => {
       await Role.create({ name: `first ${number}` });
@@ -51,7 +51,7 @@ test('a statement outside never sees or joins an open transaction', async () => 
   expect(await names()).toEqual(['outside']);
 });
 
-test('a change that meets another one is made all the same, be it a transaction or a single statement', async () => {
+test('transactions and single statements are retried after a deadlock', async () => {
   const [first, last, ...others] = await Promise.all(
     Array.from({ length: 30 }, (_, number) => Role.create({ name: `role ${number}` })),
   ).then(roles => roles.toSorted((a, b) => a.role_id - b.role_id).map(role => role.role_id));
@@ -81,7 +81,7 @@ test('a change that meets another one is made all the same, be it a transaction 
   expect(await Role.count({ description: 'transaction' })).toBe(2);
 });
 
-test('part of a transaction that fails takes the whole one back, even when somebody caught the failure', async () => {
+test('a failed inner transaction rolls back the outer one, even if its error was caught', async () => {
   const change = db.transaction(async () => {
     await Role.create({ name: 'outer' });
     await db.transaction(() => Promise.reject(new Error('Inner'))).catch(() => {});
@@ -90,7 +90,7 @@ test('part of a transaction that fails takes the whole one back, even when someb
   expect(await names()).toEqual([]);
 });
 
-test('what waits for the commit runs after it, and only then', async () => {
+test('afterCommit callbacks run after the commit, and not after a rollback', async () => {
   const seen: string[][] = [];
   const follow = async () => {
     seen.push(await names());
@@ -117,7 +117,7 @@ test('a failure after the commit is logged and leaves the change as it is', asyn
   expect(await names()).toEqual(['stored']);
 });
 
-test('a statement that outlives its transaction is refused instead of being stored alone', async () => {
+test('a statement that runs after its transaction has ended is refused', async () => {
   const end = Promise.withResolvers<void>();
   let late: Promise<unknown> = Promise.resolve();
   await db.transaction(async () => {
@@ -127,7 +127,7 @@ test('a statement that outlives its transaction is refused instead of being stor
   await expect(late).rejects.toThrow('already ended');
 });
 
-test('start-up work that failed is done before the next statement, once for all who wait', async () => {
+test('failed start-up work is repeated before the next statement, once for all waiting callers', async () => {
   let isAway = true;
   const work = vi.fn(async () => {
     await pause(5);
@@ -145,19 +145,16 @@ test('start-up work that failed is done before the next statement, once for all 
   expect(work).toHaveBeenCalledTimes(3);
 });
 
-test.runIf(db.dialect === 'mysql')(
-  'transactions that cannot begin take no connection with them',
-  async () => {
-    const query = vi.spyOn(Connection.prototype, 'query').mockRejectedValue(new Error('Not yet prepared'));
-    const failing = Array.from({ length: 20 }, () => db.transaction(names));
-    for (const { status } of await Promise.allSettled(failing)) expect(status).toBe('rejected');
-    query.mockRestore();
-    expect(await db.transaction(names)).toEqual([]);
-  },
-);
+test.runIf(db.dialect === 'mysql')('transactions that fail to begin release their connections', async () => {
+  const query = vi.spyOn(Connection.prototype, 'query').mockRejectedValue(new Error('Not yet prepared'));
+  const failing = Array.from({ length: 20 }, () => db.transaction(names));
+  for (const { status } of await Promise.allSettled(failing)) expect(status).toBe('rejected');
+  query.mockRestore();
+  expect(await db.transaction(names)).toEqual([]);
+});
 
 test.runIf(db.dialect === 'mysql')(
-  'a transaction that the server has given up begins anew, even when somebody caught the failure',
+  'a transaction is retried after a deadlock, even if its error was caught',
   async () => {
     let tries = 0;
     const givenUp = Object.assign(new Error('Deadlock found'), { code: 'ER_LOCK_DEADLOCK' });
@@ -171,13 +168,10 @@ test.runIf(db.dialect === 'mysql')(
   },
 );
 
-test.runIf(db.dialect === 'mysql')(
-  'a connection does not fill the server with all the statements that it ever ran',
-  async () => {
-    await db.transaction(async () => {
-      for (let number = 1; number <= 510; number += 1) await db.select(`SELECT ${number}`);
-      const [closed] = await db.select<{ Value: string }>("SHOW SESSION STATUS LIKE 'Com_stmt_close'");
-      expect(Number(closed?.Value)).toBeGreaterThanOrEqual(10);
-    });
-  },
-);
+test.runIf(db.dialect === 'mysql')('a connection closes old prepared statements', async () => {
+  await db.transaction(async () => {
+    for (let number = 1; number <= 510; number += 1) await db.select(`SELECT ${number}`);
+    const [closed] = await db.select<{ Value: string }>("SHOW SESSION STATUS LIKE 'Com_stmt_close'");
+    expect(Number(closed?.Value)).toBeGreaterThanOrEqual(10);
+  });
+});

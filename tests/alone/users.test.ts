@@ -66,7 +66,7 @@ test.each([
   expect(await User.count()).toBe(before);
 });
 
-test('of several users who are added at once with one e-mail, one remains', async () => {
+test('several simultaneous requests to add a user with the same e-mail create one user', async () => {
   const email = 'wanted@shop.co';
   const forms = Array.from({ length: 6 }, () => aForm({ email }));
   const replies = await Promise.all(forms.map(form => owner.post('/api/users', form)));
@@ -110,7 +110,7 @@ test.each([
   expect((await owner.get(`/api/users/${user.user_id}`)).body).toEqual(before.body);
 });
 
-test('an empty name keeps the stored one, and the own e-mail is no clash', async () => {
+test('an empty user name keeps the stored one, and the unchanged e-mail is accepted', async () => {
   const { user, email } = await aColleague(owner, 'cashier');
   const change = { username: '', email, full_name: 'New Name', password: 'other-secret' };
   const { body } = await owner.put(`/api/users/${user.user_id}`, change);
@@ -137,7 +137,7 @@ test('a user of another company does not exist', async () => {
   expect((await stranger.get(path)).body.data.role).toBe('admin');
 });
 
-test('only somebody with full access gives full access', async () => {
+test('only users with full access can grant full access', async () => {
   const { role_id } = await Role.create({ name: 'clerk', company_id: owner.user.company_id });
   const permissions = await Permission.findAll({ where: { name: ['users.create', 'users.update'] } });
   await RolePermission.createMany(permissions.map(({ permission_id }) => ({ role_id, permission_id })));
@@ -148,7 +148,7 @@ test('only somebody with full access gives full access', async () => {
   expect((await post('/api/users', aForm({ role: 'cashier' }))).status).toBe(201);
 });
 
-test('without full access nobody touches a user who has it, or the own role', async () => {
+test('users without full access cannot change a user who has it, or their own role', async () => {
   const permissions = ['users.read', 'users.update', 'users.delete', 'roles.update'];
   await owner.post('/api/roles', { name: 'deputy', permissions });
   const deputy = await aColleague(owner, 'deputy');
@@ -170,7 +170,7 @@ test('without full access nobody touches a user who has it, or the own role', as
   expect((await deputy.put(`/api/users/${self}`, unchanged)).status).toBe(200);
 });
 
-test('whoever manages people hands out daily work, but no power that they lack themselves', async () => {
+test('a user who may manage users can assign ordinary roles, but no permissions that the user lacks', async () => {
   await owner.post('/api/roles', { name: 'recruiter', permissions: ['users.create', 'users.update'] });
   await owner.post('/api/roles', { name: 'seller', permissions: ['posOrders.create', 'reports.read'] });
   await owner.post('/api/roles', { name: 'chief', permissions: ['roles.update'] });
@@ -195,7 +195,7 @@ test('whoever manages people hands out daily work, but no power that they lack t
   }
 });
 
-test('an administrator of a shop cannot take over somebody who runs the server', async () => {
+test('an administrator of a shop cannot change a user who runs the server', async () => {
   const { user } = await aColleague(stranger, 'cashier');
   const { role_id } = await Role.create({ name: 'superadmin' });
   await UserRole.create({ user_id: user.user_id, role_id });
@@ -226,7 +226,7 @@ test('a company keeps its last administrator, also when two remove each other at
   }
 });
 
-test('a deleted user takes the role along and leaves the activities', async () => {
+test('deleting a user removes the assigned role and keeps the logged activities', async () => {
   const { user, get } = await aColleague(owner, 'admin');
   await get('/api/users');
   expect((await owner.delete(`/api/users/${user.user_id}`)).body).toEqual({
@@ -238,7 +238,7 @@ test('a deleted user takes the role along and leaves the activities', async () =
 });
 
 test.each(['now', 'by an earlier version'])(
-  'who worked at a location that was deleted %s can be saved',
+  'a user whose location was deleted %s can be saved',
   async when => {
     const { location_id } = await Location.create({ company_id: owner.user.company_id, name: 'Bodega' });
     const { user } = await aColleague(owner, 'cashier', { location_id });
@@ -255,7 +255,7 @@ test.each(['now', 'by an earlier version'])(
   },
 );
 
-test('the log tells what was changed, and never a password', async () => {
+test('the activity log shows what was changed in a user, and never a password', async () => {
   const form = aForm({ role: 'cashier', location_id: `${SHOP}`, note: 'unread' });
   const { body } = await owner.post('/api/users', form);
   const { user_id } = body.data;
@@ -273,7 +273,7 @@ test('the log tells what was changed, and never a password', async () => {
   ]);
 });
 
-test('a page lists the users of one company, at the same price however many they are', async () => {
+test('a page lists the users of one company, with the same number of statements for any number of users', async () => {
   const chief = await anOwner();
   const statements = vi.spyOn(db, 'selectArrays');
   const listed = async (query: string) => {
@@ -287,15 +287,15 @@ test('a page lists the users of one company, at the same price however many they
   for (const role of ['cashier', 'cashier', 'manager', 'admin']) {
     team.push((await aColleague(chief, role)).user.username);
   }
-  const everybody = [chief.user.username, ...team];
+  const usernames = [chief.user.username, ...team];
 
   expect(await listed('limit=200')).toEqual({
-    names: everybody.toReversed(),
+    names: usernames.toReversed(),
     pagination: { page: 1, limit: 200, total: 5, totalPages: 1 },
     price: alone.price,
   });
   expect(await listed('page=2&limit=2&sort=user_id&order=ASC')).toMatchObject({
-    names: everybody.slice(2, 4),
+    names: usernames.slice(2, 4),
     pagination: { page: 2, limit: 2, total: 5, totalPages: 3 },
   });
   statements.mockRestore();
@@ -318,12 +318,12 @@ test.each([
   await add('eva', 'cashier');
   const { body } = await chief.get(`/api/users?search=${search}&limit=1`);
   expect(body.pagination.total).toBe(found.length);
-  const everybody = await chief.get(`/api/users?search=${search}`);
-  const names = everybody.body.data.map(({ full_name }: { full_name: string }) => full_name);
+  const matches = await chief.get(`/api/users?search=${search}`);
+  const names = matches.body.data.map(({ full_name }: { full_name: string }) => full_name);
   expect(names).toEqual(found.map(name => `${name} Quintero`));
 });
 
-test('somebody without a company manages no users', async () => {
+test('a user without a company cannot manage users', async () => {
   const { user, email, password } = await aColleague(owner, 'admin');
   await User.update({ company_id: null }, { user_id: user.user_id });
   const { get } = await signIn(email, password);

@@ -99,7 +99,7 @@ const findCountedPayments = () =>
      WHERE sessions.status = 'CLOSED' AND sales.status <> 'CANCELLED'`,
   );
 
-test.each([1, 2, 3])('whatever people do in whatever order, everything adds up (day %i)', async seed => {
+test.each([1, 2, 3])('after random actions in random order, all totals agree (day %i)', async seed => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const pick = dice(seed);

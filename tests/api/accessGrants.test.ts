@@ -19,7 +19,7 @@ const canOpen = (terminal: unknown) => isAllowed('session.open', terminal);
 const isConfigured = async (terminal: unknown) =>
   (await findUserGrants(person, terminalScope(terminal)))?.length !== 0;
 
-test('who was never configured may do everything, who was may do what is listed', async () => {
+test('a user without configured grants may do everything, and a configured one only what is listed', async () => {
   expect([await canOpen(7), await isConfigured(7)]).toEqual([true, false]);
 
   const grants = [
@@ -65,7 +65,7 @@ test('grants that cannot be stored leave the earlier ones as they are', async ()
   );
 });
 
-test('full access needs no grant, and nobody has any without a company', async () => {
+test('users with full access need no grants, and users without a company are refused', async () => {
   await replaceGrants(terminalScope(7), [{ user_id: cashier.user_id }]);
   const admin = { ...person, roles: ['cashier', 'Admin'] };
   expect(await isAllowed('session.open', 7, admin)).toBe(true);

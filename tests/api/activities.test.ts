@@ -51,7 +51,7 @@ test('the list can be narrowed to a kind of activity, a person or a word', async
   expect(await found(`search=${colleague.user.full_name}`)).toEqual([3]);
 });
 
-test('a row keeps the fields that it was given as compact JSON, and plain words for the rest', async () => {
+test('an activity stores its details as compact JSON, and its action and type in lower case', async () => {
   const row = await writeLog({
     userId: owner.user.user_id,
     action: ' Create ',
@@ -68,7 +68,7 @@ test('a row keeps the fields that it was given as compact JSON, and plain words 
   });
 });
 
-test('nobody sees what was done in another company', async () => {
+test('users cannot see the activities of another company', async () => {
   const { log_id } = await writeLog({ userId: owner.user.user_id, action: 'view', entityType: 'secret' });
   const stranger = await anOwner();
 
@@ -84,7 +84,7 @@ test('the filters offer each value once, in order', async () => {
   expect((await shop.get('/api/activities/filters/actions')).body.data).toEqual(['create', 'view']);
 });
 
-test('whatever somebody does stands in the log under a name that both languages know', async () => {
+test('every logged action and type has a name in both languages', async () => {
   const shop = await anOwner();
   const { company_id, user_id } = shop.user;
   const reports = ['critical-stock-levels', 'stock-summary', 'zero-quantity-alerts', 'selling-report'];
@@ -104,7 +104,7 @@ test('whatever somebody does stands in the log under a name that both languages 
   }
 });
 
-test('what somebody did stays in the log when that user is gone', async () => {
+test('activities stay in the log when their user was deleted', async () => {
   const leaver = await aColleague(owner, 'cashier');
   const { log_id } = await writeLog({ userId: leaver.user.user_id, action: 'view' });
   await User.destroy({ user_id: leaver.user.user_id });
@@ -120,7 +120,7 @@ test.each([
   { entityType: 'x'.repeat(51), id: '1' },
   { entityType: 'product', id: 'one' },
   { entityType: 'product', id: '0' },
-])('a row that cannot be stored holds no request up', async ({ entityType, id }) => {
+])('a request succeeds even if its activity cannot be stored', async ({ entityType, id }) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const signIn: RequestHandler = (request, _response, next) => {
     request.user = owner.user;

@@ -18,7 +18,7 @@ async function readSaleEffects({ company_id, session_id, stockOf, products }: Op
   return { ...counted, stock: await stockOf(products[0] ?? 0) };
 }
 
-test('a sale that breaks a rule is refused with the reason, and nothing of it stays', async () => {
+test('a sale that breaks a rule is refused with the reason, and leaves no trace', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
   const before = await readSaleEffects(shop);
@@ -86,7 +86,7 @@ test.each([
   expect(await readSaleEffects(shop)).toEqual(before);
 });
 
-test('a request that comes again is answered again and sells once', async () => {
+test('a repeated request gets the same response and sells once', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
   const request = { request_id: 'sale-1', client_id: shop.client_id };
@@ -204,7 +204,7 @@ test('a sale on credit that is opened again is saved with its changes, and paid 
   expect(await outcome()).toEqual(after);
 });
 
-test('nobody owes anything for what costs nothing, also where an earlier version says so', async () => {
+test('a sale over 0 leaves no debt, even if an earlier version stored it as unpaid', async () => {
   const shop = await anOpenShop({ products: [{ price: 0 }] });
   const { sale_id } = await shop.lend(shop.products[0] ?? 0, 1);
   const settled = { payment_status: 'PAID', status: 'COMPLETED' } as const;
@@ -218,7 +218,7 @@ test('nobody owes anything for what costs nothing, also where an earlier version
   expect(await PosSale.findByKey(sale_id)).toMatchObject(settled);
 });
 
-test('change given to the customer stays in the register as it was sent', async () => {
+test('a payment above the total is stored and counted in the register as it was sent', async () => {
   const shop = await anOpenShop();
   const payments = [{ payment_method_id: shop.cash, amount: 5000, note: 'Billete de 5' }];
   const { body } = await shop.sell(shop.products[0] ?? 0, 1, { payments });
@@ -229,7 +229,7 @@ test('change given to the customer stays in the register as it was sent', async 
   expect(await readSaleEffects(shop)).toMatchObject({ held: 55_000 });
 });
 
-test('the session that a sale names counts while it is open, of the company and within reach', async () => {
+test('a sale uses the session that it names only if that is open, of the company and accessible to the user', async () => {
   const shop = await anOpenShop();
   const sell = async (register_session_id: unknown) => {
     const more = { terminal_id: undefined, register_session_id };

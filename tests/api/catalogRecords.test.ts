@@ -79,7 +79,7 @@ describe.each(KINDS)('$many', ({ one, many, dropdown = 'dropdown/all', more, ...
     return body.data[key];
   };
 
-  test('one is written down, read, changed and deleted, and the log tells of it', async () => {
+  test('a record can be created, read, changed and deleted, and each step is logged', async () => {
     const { company_id } = owner.user;
     const form = { name: 'La Espiga', ...more };
     const made = await owner.post(path, { ...form, company_id: stranger.user.company_id });
@@ -139,7 +139,7 @@ describe.each(KINDS)('$many', ({ one, many, dropdown = 'dropdown/all', more, ...
     expect(Object.keys(body.data[0])).toEqual([key, 'name', ...kind.choice]);
   });
 
-  test('one of another company is missing, and stays as it is', async () => {
+  test('a record of another company is not found, and stays unchanged', async () => {
     const id = await add(stranger, 'Ajeno');
     const replies = [
       await owner.get(`${path}/${id}`),
@@ -152,7 +152,7 @@ describe.each(KINDS)('$many', ({ one, many, dropdown = 'dropdown/all', more, ...
     expect(await logOf(one, id)).toHaveLength(2);
   });
 
-  test('none goes without a name', async () => {
+  test('a record needs a name', async () => {
     const { status, body } = await owner.post(path, { ...more, name: ' ' });
     expect([status, body.message]).toEqual([400, kind.nameMissing]);
     const id = await add(owner, 'Completo');
@@ -166,7 +166,7 @@ describe.each(KINDS)('$many', ({ one, many, dropdown = 'dropdown/all', more, ...
     expect((await owner.get(`${path}/${id}`)).body.data.name).toBe('Completo');
   });
 
-  test('none has a text that slows its list down, and an older one that does can still be changed', async () => {
+  test('overlong texts are refused, but a stored record that has one can still be changed', async () => {
     const long = one === 'category' ? 'description' : 'address';
     const { status, body } = await owner.post(path, { name: 'Breve', [long]: 'x'.repeat(1001) });
     expect([status, body.message]).toEqual([400, expect.stringMatching(`^Validation failed: ${long}`)]);
@@ -193,7 +193,7 @@ test('a search for "1" finds texts, and not all records that are active', async 
   expect((await service.list(company_id, { search: '1' })).data).toMatchObject([{ name: 'Caja 1' }]);
 });
 
-test('the list of locations tells its pages in both forms', async () => {
+test('the pagination of locations has the field names of both formats', async () => {
   const { body } = await stranger.get('/api/locations?limit=500');
   const total = body.data.length;
   expect(body.pagination).toEqual({
@@ -207,7 +207,7 @@ test('the list of locations tells its pages in both forms', async () => {
   });
 });
 
-test('a supplier without an e-mail has none, a client needs a good one or none', async () => {
+test('a supplier may have an empty e-mail, a client needs a valid one or none', async () => {
   const form = { name: 'Finca', email: '', contact_name: '' };
   expect((await owner.post('/api/suppliers', form)).body.data).toMatchObject({
     email: null,
@@ -221,7 +221,7 @@ test('a supplier without an e-mail has none, a client needs a good one or none',
   }
 });
 
-test('somebody without a company finds nothing and makes nothing', async () => {
+test('a user without a company can neither read nor create records', async () => {
   const { email, password, user } = await anOwner();
   await User.update({ company_id: null }, { user_id: user.user_id });
   const person = await signIn(email, password);
@@ -259,7 +259,7 @@ test.each([
     what: 'a sale',
     fill: (place: Place) => PosSale.create({ ...place, invoice_number: 'POS-1', cashier_id: 1 }),
   },
-])('a location that has $what stays', async ({ fill }) => {
+])('a location that has $what cannot be deleted', async ({ fill }) => {
   const { company_id } = owner.user;
   const { location_id } = await Location.create({ company_id, name: 'Bodega' });
   await fill({ company_id, location_id });
@@ -269,7 +269,7 @@ test.each([
   expect(await Location.findByKey(location_id)).toBeDefined();
 });
 
-test('a location stays while there is stock, and can go when that has left or its product was deleted', async () => {
+test('a location can be deleted once it has no stock of existing products', async () => {
   const shop = await aShop({ products: [{ stock: 0 }, { stock: 0.5 }] });
   const remove = async () => (await shop.owner.delete(`/api/locations/${shop.location_id}`)).status;
   expect(await remove()).toBe(409);
@@ -298,7 +298,7 @@ test('a client stays until every sale on credit was paid or cancelled', async ()
   expect((await remove()).status).toBe(200);
 });
 
-test('a deleted client has left every list and choice, and old sales keep the name', async () => {
+test('a deleted client disappears from all lists, and old sales keep the name', async () => {
   const shop = await anOpenShop();
   const { owner, client_id, terminal_id, location_id } = shop;
   const { sale_id } = await createSale(shop, { client_id });
@@ -338,7 +338,7 @@ test('a deleted client has left every list and choice, and old sales keep the na
   expect((await convert()).status).toBe(200);
 });
 
-test('a client whom nobody names goes altogether, and one whom an earlier version forgot has a number', async () => {
+test('deleting a client without sales removes the row, and a client whose row an earlier version removed is shown by number', async () => {
   const shop = await aShop();
   const { owner, client_id } = shop;
   const { sale_id } = await createSale(shop, { client_id });

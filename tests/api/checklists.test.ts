@@ -90,7 +90,7 @@ test.each([
   expect(await owner.post(TEMPLATES, form)).toMatchObject({ status: 400, body: { message } });
 });
 
-test('a checklist is filled in with photos, and nothing of it is lost', async () => {
+test('a submitted checklist keeps its answers and photos', async () => {
   const { checklist_template_id } = await aTemplate();
   const operator = await aColleague(owner, 'admin');
   const form = aForm({
@@ -181,7 +181,7 @@ test('a change to a status that does not exist is refused', async () => {
   }
 });
 
-test('only those with the permission see and make checklists', async () => {
+test('only users with the permission can see and create checklists', async () => {
   const cashier = await aColleague(owner, 'cashier');
   expect((await cashier.get(TEMPLATES)).status).toBe(403);
   expect((await cashier.post(SUBMISSIONS, {})).status).toBe(403);

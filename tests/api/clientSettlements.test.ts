@@ -51,7 +51,7 @@ test('a payment for a sale without a client names the sale, because the others b
   expect((await owner.get('/api/credit-accounts/open/0')).body.data).toMatchObject([{ balance: 3000 }]);
 });
 
-test('a payment that was lost is not booked for a debt that has changed, until somebody has read what is owed', async () => {
+test('a payment is refused if the debt has changed since it was shown, until it is sent with the present debt', async () => {
   const { shop, pay } = await aShopWithDebts();
   await pay(8000, { owed_before: 10_000 });
   const late = await pay(1000, { owed_before: 10_000 });
@@ -63,7 +63,7 @@ test('a payment that was lost is not booked for a debt that has changed, until s
   expect((await pay(1000, late.body.data.now)).status).toBe(200);
 });
 
-test('a payment on account counts as a whole or not at all, and once', async () => {
+test('a payment on account is booked completely or not at all, and only once', async () => {
   const { shop, pay } = await aShopWithDebts();
   const refused = [
     await pay(10_001),

@@ -18,7 +18,7 @@ const pay = (shop: OpenShop, saleId: number, amount: number) =>
     payments: [{ payment_method_id: shop.cash, amount }],
   });
 
-test('the server adds up what each client owes, the highest debt first and strangers as one', async () => {
+test('the list adds up the debts of each client, the highest first and those without a client in one row', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 500 }] });
   const { owner, company_id, client_id } = shop;
   const { client_id: ana } = await Client.create({ company_id, name: 'Ana', phone: '300' });
@@ -58,7 +58,7 @@ test('the server adds up what each client owes, the highest debt first and stran
   expect((await read('/history?limit=4')).pagination).toMatchObject({ totalItems: 5, totalPages: 2 });
 });
 
-test('nobody reads what another company is owed', async () => {
+test('users cannot read the debts owed to another company', async () => {
   const shop = await anOpenShop();
   await lend(shop, 1, shop.client_id);
   const { owner } = await anOpenShop();
@@ -67,7 +67,7 @@ test('nobody reads what another company is owed', async () => {
   }
 });
 
-test('money can go into the open registers that somebody reaches, with the methods that they take', async () => {
+test('debts can be paid into the open registers that the user can access, with the methods of these registers', async () => {
   const shop = await anOpenShop();
   const { owner, terminal_id, cash, card } = shop;
   const registers = async (person = owner) => (await person.get('/api/credit-accounts/registers')).body.data;

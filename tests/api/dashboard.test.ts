@@ -32,7 +32,7 @@ test.each([
   expect(parsePeriod(query)).toMatchObject({ startDate, endDate, selectedDate });
 });
 
-test('a month that nobody can read is refused, and a missing one is the current one', async () => {
+test('an invalid month is refused, and a missing one means the current month', async () => {
   const { user, get } = await anOwner();
   const report = `/api/reports/selling-report?company_id=${user.company_id}`;
   for (const path of [`${STATS}?type=month`, '/api/dashboard/admin/shift-stats?type=month', report]) {
@@ -44,7 +44,7 @@ test('a month that nobody can read is refused, and a missing one is the current 
   }
 });
 
-test('places are read from every form in which a query can name them', () => {
+test('a list of ids is read from every form that a query can have', () => {
   expect(parseIdList('3,abc,-2,3, 4.7', ['1', 2], 3, undefined)).toEqual([3, 4, 1, 2]);
 });
 
@@ -223,7 +223,7 @@ test('the profit of a session is rounded once, whatever dates its sales have', a
   expect((await statsOf(shop)).shiftTimeline).toMatchObject([{ total_sold: 1, total_profit: 0.33 }]);
 });
 
-test('the methods that paid a sale share its profit, also where a clock was set meanwhile', async () => {
+test('the payment methods of a sale share its profit, even if the clock was changed in between', async () => {
   const shop = await anOpenShop({ products: [{ price: 10_000, cost: 6000 }] });
   const payments = [shop.cash, shop.card].map(payment_method_id => ({ payment_method_id, amount: 5000 }));
   const { body } = await shop.sell(shop.products[0] ?? 0, 1, { payments });
@@ -234,7 +234,7 @@ test('the methods that paid a sale share its profit, also where a clock was set 
   expect(shiftSalesByPaymentMethod).toMatchObject([{ total_profit: 2000 }, { total_profit: 2000 }]);
 });
 
-test('the parts of a shop add up to the whole, also when a terminal was switched off or deleted', async () => {
+test('the totals of locations and terminals add up to those of the shop, also with a deleted terminal', async () => {
   const { shop, other } = await aShopWithTwoCounters();
   const { owner, location_id, terminal_id, products } = shop;
   const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Caja 3' });
@@ -276,7 +276,7 @@ test('dashboard, selling report and list of orders agree, also for a user of one
   }
 });
 
-test('an open dashboard leaves one record, and shows nothing to those who may not see it', async () => {
+test('repeated dashboard requests leave one log entry, and users without the permission get 403', async () => {
   const owner = await anOwner();
   await owner.get(STATS);
   await owner.get(STATS);
@@ -286,7 +286,7 @@ test('an open dashboard leaves one record, and shows nothing to those who may no
   expect((await guard.get(STATS)).status).toBe(403);
 });
 
-test('the lists of the dashboard tell of stock, categories and suppliers', async () => {
+test('the dashboard lists stock movements, categories and suppliers', async () => {
   const shop = await anOpenShop({ products: [{}, {}] });
   const { owner, company_id, location_id, products } = shop;
   const [rice = 0, beans = 0] = products;

@@ -78,15 +78,19 @@ const SALE = {
 };
 
 test.each([
-  { road: 'a sale', path: `/api/pos-sales/${shop.sale.sale_id}`, shown: { ...SALE, is_terminal_gone: true } },
-  { road: 'the list of sales', path: '/api/pos-sales', shown: [{ ...SALE, paymentMethod: VALE }] },
   {
-    road: 'what a client has bought',
+    source: 'a sale',
+    path: `/api/pos-sales/${shop.sale.sale_id}`,
+    shown: { ...SALE, is_terminal_gone: true },
+  },
+  { source: 'the list of sales', path: '/api/pos-sales', shown: [{ ...SALE, paymentMethod: VALE }] },
+  {
+    source: 'the purchases of a client',
     path: `/api/credit-accounts/history?client_id=${shop.client_id}`,
     shown: [{ terminal_id: null, terminal_name: 'Caja de atrás' }],
   },
   {
-    road: 'a register session',
+    source: 'a register session',
     path: `${CASH}/sessions/${shop.session.session_id}`,
     shown: {
       session: { terminal_name: 'Caja de atrás', closed_by_name: 'Luz Marina' },
@@ -94,32 +98,32 @@ test.each([
     },
   },
   {
-    road: 'the list of register sessions',
+    source: 'the list of register sessions',
     path: `${CASH}/sessions?terminal_id=${shop.terminal_id}`,
     shown: [{ terminal_name: 'Caja de atrás' }],
   },
   {
-    road: 'the movements of the funds',
+    source: 'the movements of the funds',
     path: `${CASH}/fund-movements?movement_type=OUT`,
     shown: [{ supplier_name: 'Molino', payment_method_name: 'Vale', created_by_name: 'Luz Marina' }],
   },
   {
-    road: 'the movements of a cycle',
+    source: 'the movements of a cycle',
     path: `${CASH}/fund-movements?operational_cycle_id=${shop.cycle_id}&movement_type=OUT`,
     shown: [{ supplier_name: 'Molino' }],
   },
   {
-    road: 'the movements at a terminal',
+    source: 'the movements at a terminal',
     path: `${CASH}/fund-movements?terminal_id=${shop.terminal_id}&movement_type=OUT`,
     shown: [{ supplier_name: 'Molino' }],
   },
   {
-    road: 'the money by payment method',
+    source: 'the money by payment method',
     path: `${CASH}/dashboard/payment-methods`,
     shown: [{ payment_method_name: 'Vale', total_received: 1000 }],
   },
   {
-    road: 'the dashboard',
+    source: 'the dashboard',
     path: '/api/dashboard/admin/stats',
     shown: {
       ...{ totalUsers: 1, totalSuppliers: 0, totalTerminals: 1 },
@@ -129,26 +133,26 @@ test.each([
     },
   },
   {
-    road: 'the latest movements of stock',
+    source: 'the latest movements of stock',
     path: '/api/dashboard/recent-activities',
     shown: { recentStockMovements: [{ createdBy: 'Luz Marina' }] },
   },
   {
-    road: 'what the suppliers brought in',
+    source: 'the contribution of the suppliers',
     path: '/api/dashboard/supplier-contribution',
     shown: { contribution: [{ supplierName: 'Molino' }] },
   },
-  { road: 'the quotations', path: '/api/quotations', shown: [{ createdBy: LUZ }] },
+  { source: 'the quotations', path: '/api/quotations', shown: [{ createdBy: LUZ }] },
   {
-    road: 'the activities',
+    source: 'the activities',
     path: `/api/activities?user_id=${shop.luz.user.user_id}&limit=1`,
     shown: [{ user: LUZ }],
   },
-])('$road keeps the names of what was deleted', async ({ path, shown }) => {
+])('names of deleted records still appear in $source', async ({ path, shown }) => {
   expect(await read(path)).toMatchObject(shown);
 });
 
-test('who works at the location still reads what was done at a terminal that is gone', async () => {
+test('a cashier still sees the sessions of a deleted terminal at her location', async () => {
   const cashier = await aColleague(owner, 'cashier', { location_id: shop.location_id });
   const { body } = await cashier.get(`${CASH}/sessions`);
   expect(body.data.map((session: { terminal_name: string }) => session.terminal_name).toSorted()).toEqual([
@@ -158,7 +162,7 @@ test('who works at the location still reads what was done at a terminal that is 
   await owner.delete(`/api/users/${cashier.user.user_id}`);
 });
 
-describe('what was deleted', () => {
+describe('a deleted record', () => {
   const { location_id, terminal_id, payment_method_id, supplier_id, luz, cash } = shop;
   const { user_id } = luz.user;
   const { session_id } = shop.session;
@@ -212,7 +216,7 @@ describe('what was deleted', () => {
     expect((await owner.post(path, form)).body.message).toBe(message);
   });
 
-  test('signs in no more, and leaves the name and the e-mail to others', async () => {
+  test('cannot sign in if it is a user, and frees the user name and the e-mail', async () => {
     expect((await luz.get('/api/auth/profile')).status).toBe(401);
     const credentials = { email: luz.email, password: luz.password };
     expect((await send('POST', '/api/auth/login', { body: credentials })).status).toBe(401);
@@ -230,7 +234,7 @@ test.each([
   { path: '/api/suppliers', form: { name: 'Nadie' } },
   { path: '/api/pos-terminals', form: { location_id: shop.location_id, terminal_name: 'Nadie' } },
   { path: '/api/payment-methods', form: { name: 'Nadie', type: 'CASH' } },
-])('what nothing names goes altogether from $path', async ({ path, form }) => {
+])('a record that no other record refers to is deleted completely from $path', async ({ path, form }) => {
   const { data } = (await owner.post(path, form)).body;
   const models: AnyModel[] = Object.values(modelRegistry);
   const model =
@@ -239,7 +243,7 @@ test.each([
   expect(await model.findByKey(data[model.key])).toBeUndefined();
 });
 
-test('whatever others keep can be marked as deleted', () => {
+test('every model whose rows must be kept for references can be marked as deleted', () => {
   const models: AnyModel[] = Object.values(modelRegistry);
   const kept = models.flatMap(({ definition }) =>
     Object.values(definition.columns).flatMap(({ details: { reference } }) =>

@@ -110,7 +110,7 @@ test.each<Use>([
     naming: OperationalCycle,
     use: ({ owner }, terminal_id) => owner.post(`${CASH}/operational-cycles/open`, { terminal_id }),
   },
-])('$naming.name: what is deleted while somebody uses it leaves nothing half there ($path)', async row => {
+])('$naming.name: deleting a record while a request uses it breaks no reference ($path)', async row => {
   const { model, path, form, naming, use } = row;
   const shop = await aShop({ products: [{ stock: 1000 }] });
   for (let round = 1; round <= 12; round += 1) {
@@ -125,7 +125,7 @@ test.each<Use>([
   }
 });
 
-test.runIf(db.dialect === 'sqlite')('a deletion reads no table of all companies', async () => {
+test.runIf(db.dialect === 'sqlite')('deleting a record scans no table of all companies', async () => {
   const { owner, location_id } = await aShop();
   const made = async (path: string, model: AnyModel, form: object) =>
     `${path}/${(await owner.post(`/api/${path}`, { name: 'New', ...form })).body.data[model.key]}`;
@@ -146,7 +146,7 @@ test.runIf(db.dialect === 'sqlite')('a deletion reads no table of all companies'
   expect(await findTableScans(statements)).toEqual([]);
 });
 
-test('a storeroom that was deleted has left every list, and what was taken out of it stays to be seen', async () => {
+test('a deleted location disappears from all lists, and its stock movements stay visible', async () => {
   const shop = await aShop({ products: [{}] });
   const { owner, products } = shop;
   const location_id = (await owner.post('/api/locations', { name: 'Bodega' })).body.data.location_id;
@@ -192,7 +192,7 @@ test('a storeroom that was deleted has left every list, and what was taken out o
     expect((await owner.get(`/api/stockMovements${query}`)).body.data).toMatchObject(history);
 });
 
-test('the movements of a storeroom that an earlier version has forgotten are seen again, and its shelves are not', async () => {
+test('after the update, movements of a location that an earlier version deleted are listed, and its stock is not', async () => {
   const { owner, products, company_id } = await aShop();
   const { location_id } = await Location.create({ company_id, name: 'Bodega' });
   await owner.post('/api/stockMovements', { product_id: products[0], location_id, ...entry });
@@ -205,7 +205,7 @@ test('the movements of a storeroom that an earlier version has forgotten are see
   expect(report.body.data).toMatchObject([{ location: { name: 'Counter' } }]);
 });
 
-test('a terminal goes only when its cycle has ended, and the money stays', async () => {
+test('a terminal can be deleted only after its cash cycle has ended, and the cash movements stay', async () => {
   const { owner, location_id, cash } = await aShop();
   const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Caja 1' });
   const { terminal_id } = body.data;
@@ -242,7 +242,7 @@ test.each([
     change: (shop: Shop, sale: string) => shop.owner.put(sale, { notes: 'x' }),
     back: 0,
   },
-])('when an old sale is $how, $back come back, and with them a product that was deleted', async row => {
+])('when an old sale is $how, $back units of its deleted product return to stock', async row => {
   const { how, change, back } = row;
   const whenSold = async (since: (path: string, shop: Shop) => Promise<Reply>) => {
     const shop = await aShop({ products: [{ stock: 2 }] });
@@ -261,7 +261,7 @@ test.each([
   expect(service).toEqual({ stock: 0, offered: 1, hasMoved: false });
 });
 
-test('goods that come back while somebody deletes their product are still there to be sold', async () => {
+test('goods that are returned while their product is deleted can still be sold', async () => {
   const shop = await aShop({ products: Array.from({ length: 12 }, () => ({ stock: 2 })) });
   for (const product_id of shop.products) {
     const saleItems = [{ product_id, quantity: 2, unit_price: 1000 }];

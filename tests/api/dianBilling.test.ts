@@ -81,7 +81,7 @@ test('the first save makes the company at the billing service, and the next ones
   expect(me.remote).toEqual({ account: 'Tienda' });
 });
 
-test('a value that the company cannot have is named, and the billing service is not asked', async () => {
+test('an invalid company profile is refused before the billing service is called', async () => {
   const owner = await anOwner();
   expect(await owner.post('/api/company', { ...PROFILE, email: 'sol' })).toMatchObject({
     status: 400,
@@ -96,7 +96,7 @@ test('two first saves at once make one company at the billing service', async ()
   expect(calls().filter(call => call === 'POST /api/admin/companies')).toHaveLength(1);
 });
 
-test('two first saves at once give somebody without a company one, and the server starts again with it', async () => {
+test('two simultaneous first saves create one company for a user without one, and the server can restart', async () => {
   const owner = await anOwner();
   const { user_id } = owner.user;
   await User.update({ company_id: 99_999 }, { user_id });
@@ -128,7 +128,7 @@ test.each([
   { trouble: 'is away', settings: { DIAN_BILLING_API_URL: 'http://127.0.0.1:1' }, error: /no respondió/ },
   { trouble: 'has no address', settings: { DIAN_BILLING_API_URL: '' }, error: /DIAN_BILLING_API_URL/ },
   { trouble: 'has no key', settings: { DIAN_BILLING_ADMIN_KEY: '' }, error: /DIAN_BILLING_ADMIN_KEY/ },
-])('a billing service that $trouble keeps nobody from saving, and the answer says why', async given => {
+])('a company can be saved although the billing service $trouble, and the response says why', async given => {
   Object.assign(process.env, given.settings);
   const owner = await anOwner();
   const { status, body } = await owner.post('/api/company', PROFILE);
@@ -142,7 +142,7 @@ test.each([
   });
 });
 
-test('an invoice says what the company still lacks', async () => {
+test('an invoice is refused with the list of what the company still lacks', async () => {
   const owner = await anOwner();
   await owner.post('/api/company', PROFILE);
   await owner.post('/api/software', SOFTWARE);
@@ -156,7 +156,7 @@ test('an invoice says what the company still lacks', async () => {
   });
 });
 
-test('an invoice goes out with the day of the shop, and once for all who press', async () => {
+test('an invoice has the date of the shop, and repeated requests send it once', async () => {
   const owner = await anIssuer();
   const press = () => owner.post('/api/invoicing-api/sendInvoice', INVOICE);
   const replies = await Promise.all([press(), press()]);
@@ -219,7 +219,7 @@ test.each([
   { answer: 'failing', number: 'FE-16', spoils: (r: ServerResponse) => r.writeHead(503).end(), status: 503 },
   { answer: 'foreign', number: 'FE-17', spoils: (r: ServerResponse) => r.writeHead(404).end(), status: 404 },
 ])(
-  'after a $answer answer the invoice $number is asked for, and not sent again',
+  'after a $answer response, the status of the invoice $number is requested instead of sending it again',
   async ({ number, spoils, status }) => {
     const owner = await anIssuer();
     const press = () => owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, number });
@@ -252,7 +252,7 @@ test.each([
 test.each([
   { change: { invoice_lines: [{ quantity: 0 }] }, message: /cantidad/ },
   { change: { date: '2026-13-40' }, message: /fecha/ },
-])('an invoice with $change is refused before it goes anywhere', async ({ change, message }) => {
+])('an invoice with $change is refused before it is sent', async ({ change, message }) => {
   const owner = await anIssuer();
   const { status, body } = await owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, ...change });
   expect([status, body.message]).toEqual([400, expect.stringMatching(message)]);
@@ -271,7 +271,7 @@ test.each([
   });
 });
 
-test('only who may see and change the settings reaches the connector', async () => {
+test('only users with permission for the settings can use the connector', async () => {
   const owner = await anOwner();
   const cashier = await aColleague(owner, 'cashier');
   const reading = ['invoicing-api/me', 'invoicing-api/validate-ready', 'software', 'resolution'];

@@ -86,7 +86,7 @@ test('a company sees the newest lines of its own events', async () => {
   expect((await stranger.get(`${PATH}/${line.trace_id}`)).body.data).toEqual([]);
 });
 
-test('an event that the database does not take goes to a file', async () => {
+test('an event that cannot be stored in the database is written to a file', async () => {
   const home = process.cwd();
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-test-'));
   process.chdir(folder);
@@ -141,7 +141,7 @@ const sale = { sale_id: 19, company_id: companyId, total_amount: 1000, status: '
 test.each([
   [200, '{"id":3}', 'success', null, { id: 3 }],
   [500, 'down', 'error', 'HTTP 500', 'down'],
-])('the billing service is told of a sale once, and its answer %d %s is logged', async (...row) => {
+])('the billing service is notified of a sale once, and its response %d %s is logged', async (...row) => {
   const [status, answer, outcome, message, body] = row;
   const requests = await aBillingService(status, answer);
   bootstrapObservers();
@@ -159,7 +159,7 @@ test.each([
   ]);
 });
 
-test('a billing service that cannot be reached or never stops talking fails no event', async () => {
+test('an event succeeds even if the billing service is unreachable, too slow or sends too much', async () => {
   const failure = async () => (await emitAndReadLog(EVENT, { sale })).map(line => line.error_message);
   expect(await failure()).toEqual([null, 'Connector URL is not configured', null]);
   await aBillingService(200, 'x'.repeat(11_000_000));
@@ -173,7 +173,7 @@ test.each([
   [EVENT, {}],
   [EVENT, { sale: { sale_id: 19 } }],
   ['sale.commit.completed', { sale }],
-])('nobody outside is told of %s with %j', async (eventName, payload) => {
+])('the billing service is not notified of %s with %j', async (eventName, payload) => {
   const requests = await aBillingService(200, '');
   expect(await emitAndReadLog(eventName, payload)).toHaveLength(2);
   expect(requests).toEqual([]);

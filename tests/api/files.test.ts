@@ -70,7 +70,7 @@ test('an image of exactly 5 MB is accepted', async () => {
   expect(body.data.alt_text).toBe('Company Logo');
 });
 
-test('an image that a full disk does not take is no mistake of the sender', async () => {
+test('an upload to a full disk answers 507', async () => {
   const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC', syscall: 'write' });
   const disk = new Writable({ write: (_part, _encoding, done) => done(full) });
   vi.spyOn(fs, 'createWriteStream').mockReturnValueOnce(disk as fs.WriteStream);
@@ -171,7 +171,7 @@ test('a deleted file is gone from the disk and from the records', async () => {
   expect((await owner.get(`/api/files/${file_url}`)).status).toBe(404);
 });
 
-test('an image stays when its deletion was given up before it arrived', async () => {
+test('an image is kept when its deletion arrives after the client has given it up', async () => {
   const { file_url } = await upload(`${mark}.png`);
   await owner.post('/api/pos-cash/sent-sales/late');
   expect((await owner.delete(`/api/files/${file_url}`, { request_id: 'late' })).status).toBe(409);
@@ -184,7 +184,7 @@ test('a record whose image is already gone can be deleted', async () => {
   expect((await owner.delete(`/api/files/${file_url}`)).status).toBe(200);
 });
 
-test('a logo that gives way to another one leaves no file, and stays while the company shows it', async () => {
+test('replacing a logo deletes the old file, unless a company still shows it', async () => {
   const company = `/api/companies/${owner.user.company_id}`;
   const [first, second] = [await upload(`first ${mark}.png`), await upload(`second ${mark}.png`)];
   await owner.put(company, { logo_url: `/uploads/${first.file_url}` });
@@ -216,7 +216,7 @@ test('the activity log tells who uploaded, saw and deleted a file', async () => 
   ]);
 });
 
-test('only somebody who is signed in and may upload stores an image', async () => {
+test('only signed-in users with the permission can upload images', async () => {
   const cashier = await aColleague(owner, 'cashier');
   const body = form([['logo', logo]]);
   expect((await send('POST', '/api/files', { body })).status).toBe(401);

@@ -54,7 +54,7 @@ async function aBusyServer({ owner, terminal_id, location_id, cash, products }: 
 }
 
 test.runIf(db.dialect === 'mysql')(
-  'a server that stands still in the middle of its sales holds up no other one, and stores nothing twice',
+  'a server that freezes during its sales does not block other servers, and no sale is stored twice',
   async () => {
     const shop = await anOpenShop({ products: [{ stock: STOCK }] });
     const { server, sent, answered, stop } = await aBusyServer(shop);

@@ -11,9 +11,9 @@ import { aShop } from '../support/shop.ts';
 const owner = await anOwner();
 
 test.each([
-  ['an e-mail of full stops', { email: `a@${'a.'.repeat(4500)}@` }, 400],
-  ['more than a stranger may send', { email: 'a'.repeat(11_000) }, 401],
-])('%s is refused, and not after hours', async (_request, details, status) => {
+  ['an e-mail address with thousands of full stops', { email: `a@${'a.'.repeat(4500)}@` }, 400],
+  ['a body larger than allowed before the sign-in', { email: 'a'.repeat(11_000) }, 401],
+])('%s is refused without long computation', async (_request, details, status) => {
   const account = { username: 'rosa', full_name: 'Rosa', password: 'secret-1', company_name: 'Rosa' };
   const reply = await send('POST', '/api/auth/register', { body: { ...account, ...details } });
   expect(reply.status).toBe(status);
@@ -36,7 +36,7 @@ const postText = async (type: string, body: string | Buffer<ArrayBuffer>, path =
   return [reply.status, (await reply.json()).message];
 };
 
-test('a few bytes that unfold to megabytes are not read', async () => {
+test('a compressed body is refused', async () => {
   const reply = await fetch(`${address}/api/categories`, {
     method: 'POST',
     headers: {
@@ -84,7 +84,7 @@ await createSale(searching, { client_id, payment_status: 'PENDING' });
 await searching.owner.post('/api/categories', { company_id, name: 'ñ'.repeat(100) });
 
 test.each(['categories', 'clients', 'products', 'credit-accounts'])(
-  'a search of the %s looks for its first hundred letters',
+  'a search of the %s uses only its first hundred letters',
   async list => {
     const found = async (search: string) =>
       (await searching.owner.get(`/api/${list}?search=${search}`)).body.data.length;
@@ -93,7 +93,7 @@ test.each(['categories', 'clients', 'products', 'credit-accounts'])(
   },
 );
 
-test('a request of a thousand steps lets others in between', async () => {
+test('the server answers other requests during a request with a thousand steps', async () => {
   const { owner, products } = await aShop();
   const presentations = Array.from({ length: 1000 }, (_, index) => ({
     name: `Caja ${index}`,
@@ -136,7 +136,7 @@ test.each([
   read.mockRestore();
 });
 
-test('whoever has waited ten seconds for a busy database is told to try again', async () => {
+test('a request that has waited ten seconds for a busy database is asked to try again', async () => {
   const end = Promise.withResolvers<void>();
   const held = Array.from({ length: db.dialect === 'mysql' ? 10 : 1 }, async (_, company) => {
     const started = Promise.withResolvers<void>();

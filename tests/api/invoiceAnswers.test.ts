@@ -56,7 +56,7 @@ test.each([
   },
   { answer: { data: { status: 200 } }, asking: 'says the same', state: says(200, { data: { status: 200 } }) },
   { answer: { data: { status: { code: 'ok' } } }, asking: 'is refused', state: says(401) },
-])('after $answer the same invoice goes out again where asking for it $asking', async given => {
+])('after $answer the same invoice is sent again if its status request $asking', async given => {
   const { make, send, list } = await anIssuer();
   const id = await make();
   answering({ invoice: says(200, given.answer), state: given.state });
@@ -72,7 +72,7 @@ test.each([
   { answer: { message: 'El certificado está vencido.' } },
   { answer: { success: true, data: { message: 'El certificado está vencido.' } } },
   { answer: 'El certificado está vencido.' },
-])('whoever sends an invoice or asks for it reads what $answer says', async ({ answer }) => {
+])('the user sees the reason when the billing service answers $answer', async ({ answer }) => {
   const { owner, make, send, list, validate } = await anIssuer();
   const id = await make();
   billing.answers = ({ call }, response) =>
@@ -108,7 +108,7 @@ test.each([
   expect(await list()).toMatchObject([{ status: answer.data.status, validation_errors: errors }]);
 });
 
-test('an invoice that the billing service has taken does not go out again, whatever its state says', async () => {
+test('an invoice that the billing service has accepted for processing is not sent again, even if its status request fails', async () => {
   const { make, send } = await anIssuer();
   const id = await make();
   answering({ invoice: says(200, { data: { status: 'PENDING' } }), state: says(500) });
@@ -117,7 +117,7 @@ test('an invoice that the billing service has taken does not go out again, whate
   expect(sentInvoices()).toHaveLength(1);
 });
 
-test('what an earlier version took for sent without having been told so can go out again', async () => {
+test('an invoice that an earlier version marked as sent without confirmation can be sent again', async () => {
   const { make, send, list } = await anIssuer();
   const [told, untold] = [await make(), await make()];
   answering({ invoice: says(200, { data: { status: 'SENT' } }), state: says(404) });
@@ -140,7 +140,7 @@ test.each([
   // `false` can also mean that the validation is not finished.
   { says: false, state: 'PENDING', status: 'PENDING' },
   { says: false, state: undefined, status: 'PENDING' },
-])('a ZipKey that is valid: $says, of an invoice in state $state, leaves it $status', async given => {
+])('ZipKey validation $says and document state $state make an invoice $status', async given => {
   const { make, send, list, validate } = await anIssuer();
   answering({ invoice: pending('zip-a') });
   await send(await make());
@@ -154,18 +154,23 @@ test.each([
 });
 
 test.each([
-  { road: 'the key alone, which an accepted one has too', keys: ['zip-a', 'zip-a'], accepted: 0, settled: 1 },
   {
-    road: 'the key alone, under which a later one is done',
+    lookup: 'the key of an earlier accepted one',
+    keys: ['zip-a', 'zip-a'],
+    accepted: 0,
+    settled: 1,
+  },
+  {
+    lookup: 'the key of a later accepted one',
     keys: ['zip-a', 'zip-a'],
     accepted: 1,
     settled: 0,
   },
-  { road: 'the key and its document', keys: ['zip-a', 'zip-a'], named: 0, settled: 0 },
-  { road: 'the key and another document', keys: ['zip-a', 'zip-b'], named: 1, settled: 0 },
-  { road: 'the key and one that has none', keys: ['zip-a', undefined], named: 1, settled: 0 },
-  { road: 'a key that nobody has and its document', keys: ['zip-b', undefined], named: 1, settled: 1 },
-])('a ZipKey settles the document that it belongs to, asked by $road', async given => {
+  { lookup: 'the key and its document', keys: ['zip-a', 'zip-a'], named: 0, settled: 0 },
+  { lookup: 'the key and another document', keys: ['zip-a', 'zip-b'], named: 1, settled: 0 },
+  { lookup: 'the key and a document without one', keys: ['zip-a', undefined], named: 1, settled: 0 },
+  { lookup: 'a new key and a document without one', keys: ['zip-b', undefined], named: 1, settled: 1 },
+])('a ZipKey updates the right document when looked up by $lookup', async given => {
   const { make, send, list, validate } = await anIssuer();
   const ids: number[] = [];
   for (const key of given.keys) {
@@ -186,7 +191,7 @@ test.each([
   );
 });
 
-test('a ZipKey settles the document whose answer was lost with it', async () => {
+test('a ZipKey updates the document whose response was lost together with the key', async () => {
   const { make, send, list, validate } = await anIssuer();
   await send(await make());
   const id = await make();
@@ -202,7 +207,7 @@ test.each([
   { answer: 'with its status', refusal: says(422, { message: 'Documento procesado anteriormente.' }) },
   { answer: 'in its answer', refusal: says(200, { data: { status: 'REJECTED', dian_track_id: 'zip-2' } }) },
 ])(
-  'a ZipKey settles the document whose answer was lost, and whose repetition was refused $answer',
+  'a ZipKey updates the document whose first response was lost and whose retry was refused $answer',
   async ({ refusal }) => {
     const { make, send, list, validate } = await anIssuer();
     const id = await make();
@@ -220,7 +225,7 @@ test.each([
   },
 );
 
-test('the ZipKey of a refused try says nothing of the next one', async () => {
+test('the ZipKey of a refused attempt does not update the next attempt', async () => {
   const { make, send, list, validate } = await anIssuer();
   const id = await make();
   answering({ invoice: says(200, { data: { status: 'REJECTED', uuid: 'CUFE-0', dian_track_id: 'zip-a' } }) });
@@ -232,7 +237,7 @@ test('the ZipKey of a refused try says nothing of the next one', async () => {
   expect((await validate('zip-a')).body.data).not.toHaveProperty('document');
 });
 
-test('a set-up and a certificate that the billing service answers with "no" have not arrived', async () => {
+test('a configuration or certificate that the billing service refuses counts as not delivered', async () => {
   const owner = await anOwner();
   const no = { success: false, message: 'La clave está errada.' };
   billing.answers = ({ call }, response) =>

@@ -51,8 +51,10 @@ const SALE_CHANGES = {
 };
 
 test.each(
-  INVOICE_STATES.flatMap(row => Object.entries(SALE_CHANGES).map(([road, take]) => ({ ...row, road, take }))),
-)('a sale whose invoice is $state tells what is due when it is $road', async given => {
+  INVOICE_STATES.flatMap(row =>
+    Object.entries(SALE_CHANGES).map(([action, take]) => ({ ...row, action, take })),
+  ),
+)('a sale whose invoice is $state names the invoice to correct, if any, when it is $action', async given => {
   const { owner, path, products } = await anInvoicedSale(given.invoice);
   const { status, body } = await given.take(owner, path, products[0]);
   expect([status, invoiceNoticesOf(body.data)]).toEqual([200, given.told]);
@@ -79,12 +81,12 @@ test.each<Change>([
   { change: 'a higher price', fits: false, line: { unit_price: 2000 } },
   { change: 'no discount', fits: false, line: {}, sale: { discount: 0 } },
   {
-    change: 'what nobody can invoice',
+    change: 'a total that cannot be invoiced',
     fits: false,
     line: { unit_price: 0, tax: 900 },
     sale: { discount: 0 },
   },
-])('after a change to $change the invoice fits: $fits', async ({ fits, line, sale, isEarlier }) => {
+])('after a change to $change the invoice matches: $fits', async ({ fits, line, sale, isEarlier }) => {
   const { owner, path, products, cash, id: dian_document_id } = await anInvoicedSale(accepted);
   const [product_id, other] = products;
   await Product.update({ name: 'Arroz blanco' }, { product_id });
@@ -133,7 +135,7 @@ test('an invoice that is accepted after its sale was cancelled asks for a credit
 });
 
 test.each(INVOICE_STATES)(
-  'an unpaid sale whose invoice is $state is deleted only where nobody has it',
+  'an unpaid sale whose invoice is $state is deleted only if that invoice cannot have arrived',
   async given => {
     const { owner, path } = await anInvoicedSale(given.invoice);
     const isHeld = Object.keys(given.told).length > 0;
@@ -141,7 +143,7 @@ test.each(INVOICE_STATES)(
   },
 );
 
-test('a sale is not deleted while its invoice goes out', async () => {
+test('a sale cannot be deleted while its invoice is being sent', async () => {
   const { owner, path, sale_id, id: dian_document_id } = await anInvoicedSale();
   const deletion = await db.transaction(async () => {
     await PosSale.findByKey(sale_id, { lock: true });

@@ -28,12 +28,12 @@ const sentInvoices = () =>
 
 test.each([
   { service: 'does not know it', state: says(404) },
-  { service: 'has no path for that', state: says(405) },
-  { service: 'lets nobody ask for it', state: says(403) },
-  { service: 'shows its first page for it', state: says(200, '<html>') },
-  { service: 'says nothing of it', state: says(200, { success: false, message: 'Not found' }) },
-  { service: 'tells of an error', state: says(200, { data: { status: 'ERROR' } }) },
-])('an invoice goes out again, the same to the letter, when the service $service', async ({ state }) => {
+  { service: 'has no route for its status', state: says(405) },
+  { service: 'refuses the status request', state: says(403) },
+  { service: 'returns a web page', state: says(200, '<html>') },
+  { service: 'returns no status', state: says(200, { success: false, message: 'Not found' }) },
+  { service: 'reports an error', state: says(200, { data: { status: 'ERROR' } }) },
+])('an unanswered invoice is sent again unchanged when the billing service $service', async ({ state }) => {
   const owner = await anIssuer();
   const { dian_document_id } = (await createDocument(owner)).body.data;
   answering({ invoice: hangsUp, state });
@@ -53,7 +53,7 @@ test.each([
   expect(others).toEqual([]);
 });
 
-test('an invoice of which the service tells an error can be sent again under its number', async () => {
+test('an invoice that failed at the billing service can be sent again under its number', async () => {
   const owner = await anIssuer();
   const { dian_document_id } = (await createDocument(owner)).body.data;
   const failed = { data: { status: 'ERROR', errors: ['La DIAN no responde'] } };
@@ -69,7 +69,7 @@ test('an invoice of which the service tells an error can be sent again under its
 test.each([
   { trouble: 'whose server ended while it was sent', left: { status: 'SENDING', is_submitted: true } },
   { trouble: 'that an earlier version did not find', left: { status: 'READY', is_submitted: false } },
-])('an invoice $trouble goes out again under its number', async ({ left }) => {
+])('an invoice $trouble is sent again under its number', async ({ left }) => {
   const owner = await anIssuer();
   const { dian_document_id } = (await createDocument(owner)).body.data;
   await DianDocument.update({ ...left, sent_at: formatBusinessDateTime() }, { dian_document_id });
@@ -80,7 +80,7 @@ test.each([
   });
 });
 
-test('an invoice that turns out to be accepted while it is prepared again stays so', async () => {
+test('an invoice that is accepted while its retry is prepared is not sent again', async () => {
   const owner = await anIssuer();
   const { dian_document_id } = (await createDocument(owner)).body.data;
   answering({ invoice: hangsUp });
@@ -127,7 +127,7 @@ test.each([
   expect([keys.length, new Set(keys).size]).toEqual([3, 1]);
 });
 
-test('an answer about a refused try that comes late frees nothing of the next one', async () => {
+test('a late status response about a refused attempt does not free the number of the next attempt', async () => {
   const owner = await anIssuer();
   const { dian_document_id } = (await createDocument(owner)).body.data;
   const rejected = says(200, { data: { status: 'REJECTED' } });
@@ -150,7 +150,7 @@ test('an answer about a refused try that comes late frees nothing of the next on
   expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000001');
 });
 
-test('an invoice without a number of its own is no second one after an error', async () => {
+test('an invoice without a number keeps its document key when it is sent again after an error', async () => {
   const owner = await anIssuer();
   const invoice = {
     customer: { name: 'Ana', identification_number: '52' },
@@ -168,7 +168,7 @@ test('an invoice without a number of its own is no second one after an error', a
   expect(new Set(sentInvoices().map(({ documentKey }) => documentKey)).size).toBe(2);
 });
 
-test('what never left the house was no try: a refusal after it frees the number', async () => {
+test('an attempt that never reached the billing service does not count: a refusal after it frees the number', async () => {
   const owner = await anIssuer();
   const { dian_document_id } = (await createDocument(owner)).body.data;
   process.env.DIAN_BILLING_API_URL = `http://127.0.0.1:${await freePort()}`;
@@ -180,7 +180,7 @@ test('what never left the house was no try: a refusal after it frees the number'
 });
 
 test.each([
-  { first: 'never went out', status: 201, number: 'SETP990000000', clients: ['2'] },
+  { first: 'was never sent', status: 201, number: 'SETP990000000', clients: ['2'] },
   { first: 'was refused', invoice: refuses, status: 201, number: 'SETP990000000', clients: ['1', '2'] },
   { first: 'may have arrived', invoice: hangsUp, status: 409, clients: ['1'] },
   {
@@ -190,7 +190,7 @@ test.each([
     clients: ['1'],
   },
 ])(
-  'a sale whose invoice $first is invoiced anew with $status',
+  'when the invoice of a sale $first, invoicing the sale again answers $status',
   async ({ invoice, status, number, clients }) => {
     const { owner, invoiceNextClient } = await aSaleToInvoice();
     const { dian_document_id } = (await invoiceNextClient()).body.data;
@@ -205,14 +205,14 @@ test.each([
   },
 );
 
-test('two who invoice a sale at once leave one invoice', async () => {
+test('simultaneous requests to invoice a sale create one invoice', async () => {
   const { owner, invoiceNextClient } = await aSaleToInvoice();
   await Promise.all([invoiceNextClient(), invoiceNextClient(), invoiceNextClient()]);
   const { data: list } = (await owner.get('/api/dian/documents')).body;
   expect(list).toMatchObject([{ full_number: 'SETP990000000' }]);
 });
 
-test('a sale is invoiced anew after a credit note for all of it, and cancelling names what is due', async () => {
+test('a sale can be invoiced again after credit notes over its total, and cancelling it names the invoice to credit', async () => {
   const { owner, sale_id, invoiceNextClient } = await aSaleToInvoice();
   const { dian_document_id } = (await invoiceNextClient()).body.data;
   await sendDocument(owner, dian_document_id);
@@ -234,7 +234,7 @@ test('a sale is invoiced anew after a credit note for all of it, and cancelling 
   expect(cancelled.body.data).toMatchObject({ status: 'CANCELLED', invoice_to_credit: 'SETP990000003' });
 });
 
-test('a sale that was changed after its invoice is credited as it was and invoiced as it is', async () => {
+test('after a change of the sale, the credit note has the invoiced lines and the new invoice the present ones', async () => {
   const { owner, sale_id, products, invoiceNextClient } = await aSaleToInvoice();
   const { dian_document_id } = (await invoiceNextClient()).body.data;
   await sendDocument(owner, dian_document_id);
@@ -265,7 +265,7 @@ test('the number of an unsent invoice is free again when its sale was cancelled'
   });
 });
 
-test('an invoice that may have arrived does not go out again for a cancelled sale', async () => {
+test('an invoice that may have arrived is not sent again for a cancelled sale', async () => {
   const { owner, sale_id, invoiceNextClient } = await aSaleToInvoice();
   const { dian_document_id } = (await invoiceNextClient()).body.data;
   answering({ invoice: hangsUp });
@@ -279,7 +279,7 @@ test('an invoice that may have arrived does not go out again for a cancelled sal
   expect(sentInvoices()).toHaveLength(1);
 });
 
-test('a form that was read before a refusal skips no number', async () => {
+test('saving a configuration that was read before a refusal does not skip a number', async () => {
   const owner = await anIssuer();
   const { dian_document_id } = (await createDocument(owner)).body.data;
   const { data: form } = (await owner.get('/api/dian/configuration')).body;
@@ -320,9 +320,9 @@ test.each([
   { paid: 'by card', method: { type: 'CARD', name: 'Tarjeta' }, form: '1', means: '48' },
   { paid: 'by debit card', method: { type: 'CARD', name: 'Débito' }, form: '1', means: '49' },
   { paid: 'by transfer', method: { type: 'UPI', name: 'Celular' }, form: '1', means: '47' },
-  { paid: 'never yet', form: '2', means: '1' },
-  { paid: 'before its invoice went out', isSettled: true, form: '1', means: '10' },
-] as Paid[])('the invoice of a sale that was paid $paid says so', async given => {
+  { paid: 'later', form: '2', means: '1' },
+  { paid: 'before its invoice is sent', isSettled: true, form: '1', means: '10' },
+] as Paid[])('the invoice of a sale that is paid $paid has the matching payment codes', async given => {
   const { method, isSettled, form, means } = given;
   const { owner, card, cash, client_id, products, sell } = await aSaleToInvoice();
   if (method) await PaymentMethod.update(method, { payment_method_id: card });

@@ -37,12 +37,20 @@ test.each<Change>([
   ['fewer pieces', { saleItems: [line(rice, 2, 1000), kept] }, 6800],
   ['a lower price', { saleItems: [line(rice, 3, 900), kept] }, 7500],
   ['twice as much for the same money', { saleItems: [line(rice, 6, 500), kept] }, 7800],
-  ['other goods in their place', { saleItems: [line(rice, 9, 1000)] }, 9300],
-  ['more given beside more goods', { saleItems: [line(rice, 5, 1000), { ...kept, discount: 900 }] }, 9400],
-  ['more given on the whole', { discount: 1000, total_amount: 7300 }, 7300],
-  ['both', { saleItems: [line(rice, 5, 1000), kept], discount: 1000 }, 8800],
+  ['other goods', { saleItems: [line(rice, 9, 1000)] }, 9300],
+  [
+    'a higher line discount with more goods',
+    { saleItems: [line(rice, 5, 1000), { ...kept, discount: 900 }] },
+    9400,
+  ],
+  ['a higher total discount', { discount: 1000, total_amount: 7300 }, 7300],
+  [
+    'a higher total discount with more goods',
+    { saleItems: [line(rice, 5, 1000), kept], discount: 1000 },
+    8800,
+  ],
   ['less tax', { tax: 0, total_amount: 7500 }, 7500],
-])('who may lower nothing at a terminal does not turn a stored sale into %s', async (_, change, total) => {
+])('a change needs the right to lower quantities: %s', async (_, change, total) => {
   const path = await aSale();
   const put = () => cashier.put(path, { ...change, payment_method_id: cash });
   await grant('session.open');
@@ -55,18 +63,18 @@ test.each<Change>([
 test.each<Change>([
   ['more pieces', { saleItems: [line(rice, 4, 1000), kept] }, 8800],
   [
-    'one more at a price of its own, and others on two lines',
+    'one more piece at another price, and the others on two lines',
     { saleItems: [line(rice, 1, 1000), line(rice, 2, 1000), line(rice, 1, 800), kept] },
     8600,
   ],
-  ['notes', { notes: 'Para llevar' }, 7800],
-])('she may give it %s', async (_, change, total) => {
+  ['new notes', { notes: 'Para llevar' }, 7800],
+])('a change does not need that right: %s', async (_, change, total) => {
   await grant('session.open');
   const { body } = await cashier.put(await aSale(), { ...change, payment_method_id: cash });
   expect(body.data.total_amount).toBe(total);
 });
 
-test('nobody gets around it by another terminal, by deleting the sale or by closing its table', async () => {
+test('the cashier cannot bypass this by another terminal, by deleting the sale or by closing its table', async () => {
   const { body } = await owner.post('/api/pos-cash/terminals', {
     ...{ location_id, terminal_name: 'Bar' },
     registers: [{ name: 'Cajón', payment_method_ids: [cash] }],

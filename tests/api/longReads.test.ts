@@ -103,7 +103,7 @@ test('a request whose client has left gives its slot to the next one', async () 
   await Promise.all(reads);
 });
 
-test.each(['left', 'refused'])('somebody who was %s waits for nothing more', async ending => {
+test.each(['aborted', 'refused'])('reads are cancelled when their request was %s', async ending => {
   const { owner } = await aShop();
   const reading = vi.spyOn(db, 'queueReads');
   if (ending === 'refused') expect((await owner.get('/api/reports/selling-report')).status).toBe(400);
@@ -128,7 +128,7 @@ async function recordBusinessDay({ owner, terminal_id, client_id, products, sell
   await owner.post(`${cash}/sessions/open`, { terminal_id });
 }
 
-test('no request asks the database more often after more days', async () => {
+test('no request needs more statements after more days', async () => {
   const shop = await anOpenShop({ products: [{ stock: 100 }] });
   const { owner, company_id, products } = shop;
   const { sale_id } = (await shop.sell(products[0] as number, 1)).body.data.sale;
@@ -166,7 +166,7 @@ const MYSQL_TABLE = 'information_schema.collations';
 const ENDLESS = `SELECT COUNT(*) FROM ${MYSQL_TABLE} a, ${MYSQL_TABLE} b, ${MYSQL_TABLE} c, ${MYSQL_TABLE} d`;
 
 test.runIf(db.dialect === 'mysql')(
-  'ten connections are enough for a rush of sales and those who read',
+  'ten connections are enough for simultaneous sales and reads',
   async () => {
     const { server } = settings.database;
     await db.run('CREATE USER few@localhost WITH MAX_USER_CONNECTIONS 10');
@@ -255,10 +255,10 @@ test.runIf(hasReadConnections)(
 );
 
 test.each([
-  { door: 'who asks', reading: 'select', role: 'admin' },
-  { door: 'what the role may do', reading: 'selectArrays', role: 'cashier' },
-  { door: 'the records', reading: 'selectArrays', role: 'admin' },
-] as const)('where $door cannot be read, because the database is gone, the answer is 503', async given => {
+  { subject: 'the user', reading: 'select', role: 'admin' },
+  { subject: 'the permissions', reading: 'selectArrays', role: 'cashier' },
+  { subject: 'the records', reading: 'selectArrays', role: 'admin' },
+] as const)('when the database fails while reading $subject, the response is 503', async given => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { owner } = await aShop();
   const person = given.role === 'admin' ? owner : await aColleague(owner, given.role);

@@ -72,7 +72,7 @@ test.each<[string, object]>([
   read.mockRestore();
 });
 
-test('a checklist that was longer before stays as it is until somebody changes its questions', async () => {
+test('a stored checklist above the length limit can be saved as long as its questions stay unchanged', async () => {
   const { fields } = template.body.data;
   const stored = questions.map(question => ({ ...fields[0], ...question }));
   await db.run('UPDATE checklist_templates SET fields = ?', [JSON.stringify(stored)]);
@@ -83,7 +83,7 @@ test('a checklist that was longer before stays as it is until somebody changes i
   expect((await owner.put(path, { fields: [...stored, field] })).status).toBe(400);
 });
 
-test('what the server notes of its work is cut where it is too long', async () => {
+test('activity and event texts that are too long are truncated', async () => {
   const { user_id } = owner.user;
   await ActivityTrack.updated('product', product_id, { userId: user_id, description: LONG });
   const { body } = await owner.get('/api/activities?entity_type=product&action=update');

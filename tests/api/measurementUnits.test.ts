@@ -67,7 +67,7 @@ test.each([
   expect(await MeasurementUnit.count()).toBe(before);
 });
 
-test('a company has one unit of a code, however many ask for it at once', async () => {
+test('simultaneous requests create one unit per code and company', async () => {
   const taken = { success: false, message: 'A unit with this code already exists' };
   const replies = await Promise.all([1, 2, 3].map(() => owner.post(PATH, { name: 'Frasco', symbol: 'fr' })));
   expect(replies.map(({ status }) => status).toSorted()).toEqual([201, 409, 409]);
@@ -107,7 +107,7 @@ test('products show the new symbol of their unit', async () => {
   expect(body.data).toMatchObject([{ unit: 'und' }, { unit: 'cubeta', inventoryUnit: { symbol: 'cubeta' } }]);
 });
 
-test('nobody reads or changes a unit of another company, or changes one that is there for all', async () => {
+test('users cannot read or change units of another company, or change global units', async () => {
   const { body } = await stranger.post(PATH, { name: 'Costal', symbol: 'costal' });
   expect((await stranger.get(`${PATH}/${body.data.unit_id}`)).body.data).toMatchObject({ name: 'Costal' });
   const replies = [
@@ -156,7 +156,7 @@ test('products that only name their unit in words are counted in a unit of their
   write.mockRestore();
 });
 
-test('somebody without a company sees the units that are there for all, and makes none', async () => {
+test('a user without a company sees the global units and cannot create any', async () => {
   const { email, password, user } = await anOwner();
   await User.update({ company_id: null }, { user_id: user.user_id });
   const person = await signIn(email, password);

@@ -61,7 +61,7 @@ async function anInvoicingShop() {
   };
 }
 
-test('after 150 others, an owner finds the five invoices that need something, and puts them right', async () => {
+test('after 150 others, an owner finds the five invoices that need attention, and corrects them', async () => {
   const { owner, aSale, invoice, send, sendAnother, list } = await anInvoicingShop();
   const { answering } = billing;
   const [refused, unanswered, unsent] = [await aSale(), await aSale(), await aSale()];
@@ -116,7 +116,7 @@ test.each([
   ]);
 });
 
-test('missing credit notes are listed before what waits for an answer, however much that is', async () => {
+test('missing credit notes are listed before invoices that wait for a response', async () => {
   const { owner, aSale, send, list } = await anInvoicingShop();
   const cancelled = await aSale();
   await send(cancelled.id);
@@ -148,7 +148,7 @@ test('a credit note over the difference is enough for a sale that is worth less 
   expect(await list()).toMatchObject([{ full_number: 'FE1', credit_note_due: true }, {}]);
 });
 
-test('a changed sale lacks an invoice from its credit note until a new invoice goes out', async () => {
+test('after its credit note, a changed sale lacks an invoice until a new one is sent', async () => {
   const { aSale, invoice, send, list } = await anInvoicingShop();
   const { id, sale_id, changeTo } = await aSale();
   await send(id);
@@ -182,7 +182,7 @@ test('a debit note over the difference is enough for a sale that is worth more n
   expect((await list()).filter(({ needs_attention }) => needs_attention)).toEqual([]);
 });
 
-test('a refused credit note needs something until another one is accepted in its place', async () => {
+test('a refused credit note needs attention until another one is accepted in its place', async () => {
   const { owner, aSale, send, invoice, list } = await anInvoicingShop();
   const { id, sale_id, path } = await aSale();
   await send(id);

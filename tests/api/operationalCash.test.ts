@@ -15,7 +15,7 @@ async function openCycle(shop: OpenShop, more: object = {}): Promise<Reply> {
 
 const codesOf = ({ body }: Reply) => body.data.map((row: { code: string }) => row.code);
 
-test('a company has its funds and categories from the first look at them, once', async () => {
+test('the first request creates the funds and categories of a company, once', async () => {
   const owner = await anOwner();
   await Promise.all([...Array(5)].map(() => owner.get(`${CASH}/movement-categories`)));
   expect(codesOf(await owner.get(`${CASH}/funds`))).toEqual(['inventory', 'profit']);
@@ -48,7 +48,7 @@ test.each([
   else expect(reply.body.message).toEqual(answer);
 });
 
-test('a change of a fund or a category keeps what it does not name, and takes it into use again', async () => {
+test('a change of a fund or a category keeps the fields that it does not name, and reactivates it', async () => {
   const { owner } = stranger;
   const fund = (await owner.post(`${CASH}/funds`, { name: 'Viajes', description: 'Taxi', is_active: 0 })).body
     .data;
@@ -97,7 +97,7 @@ test('a change of a fund or a category keeps what it does not name, and takes it
   expect((await other.put(`${CASH}/movement-categories/${category.category_id}`, {})).status).toBe(400);
 });
 
-test('a terminal has one open cycle at a time, however many ask for it', async () => {
+test('simultaneous requests open one cash cycle per terminal', async () => {
   const shop = await anOpenShop();
   const openings = await Promise.all([...Array(5)].map(() => openCycle(shop, { opening_base_amount: 100 })));
   expect(openings.map(({ status }) => status).toSorted()).toEqual([201, 400, 400, 400, 400]);
@@ -135,7 +135,7 @@ test.each([
   expect(await OperationalCycle.count({ company_id: shop.company_id })).toBe(0);
 });
 
-test('somebody puts money into a fund and takes it out again', async () => {
+test('money can be put into a fund and taken out again', async () => {
   const shop = await anOpenShop();
   const { cycle_id } = (await openCycle(shop, { opening_base_amount: 500 })).body.data;
   const { supplier_id } = await Supplier.create({ company_id: shop.company_id, name: 'Molino' });
@@ -247,7 +247,7 @@ test.each([
   { actions: ['profit.create', 'movement.entry.create'], answer: 403 },
   { actions: ['inventory.create', 'movement.exit.create'], answer: 403 },
 ])(
-  'whoever may do $actions at a terminal gets $answer for a payment of the rent',
+  'with the rights $actions at a terminal, a payment of the rent answers $answer',
   async ({ actions, answer }) => {
     const shop = await anOpenShop();
     const cashier = await aColleague(shop.owner, 'cashier');
@@ -267,7 +267,7 @@ test.each([
   },
 );
 
-test('money leaves the fund of a terminal only for somebody who may book exits there', async () => {
+test("money can be taken out of a terminal's fund only with the right to book exits there", async () => {
   const shop = await anOpenShop();
   const { owner, company_id, location_id, cash } = shop;
   const { cycle_id } = (await openCycle(shop)).body.data;

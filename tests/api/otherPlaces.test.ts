@@ -59,7 +59,7 @@ async function readRowsOfLocation() {
   return found;
 }
 
-test('whoever does not reach a place changes nothing there, by none of the routes', async () => {
+test('a user without access to a location cannot change anything there through any route', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const keys = [...new Set(await recordsOfPlace())];
@@ -103,12 +103,12 @@ const LOCATION_ACTIONS: Record<string, (who: Person, place: { location_id: numbe
   },
   'set up a terminal': (who, place) =>
     who.post('/api/pos-terminals', { ...place, terminal_name: 'Caja nueva' }),
-  'lend goods': (who, place) =>
+  'sell on credit': (who, place) =>
     who.post('/api/pos-sales', aSale(shop, { ...place, payment_status: 'PENDING' })),
 };
 
 test.each(Object.entries(LOCATION_ACTIONS))(
-  'where no terminal stands, those who work there or keep all stock %s, and no others',
+  'at a location without terminals, only users who work there or manage all stock can %s',
   async (_, take) => {
     const can = async (role: string, worksAt?: 'there' | number) => {
       const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Bodega' });
@@ -125,7 +125,7 @@ test.each(Object.entries(LOCATION_ACTIONS))(
   },
 );
 
-test('whoever has deleted her terminal hears it again, although she does not reach it any more', async () => {
+test('a repeated request to delete a terminal gets its first response, although the user has no access any more', async () => {
   const made = await owner.post('/api/pos-terminals', { location_id: elsewhere, terminal_name: 'Caja 3' });
   const remove = async (form?: object) => {
     const reply = await supervisor.delete(`/api/pos-terminals/${made.body.data.terminal_id}`, form);

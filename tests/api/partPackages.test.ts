@@ -133,7 +133,7 @@ test.each([
   expect((await deleteProduct()).status).toBe(200);
 });
 
-test('eggs that are sold one by one leave no rest on a shelf that is always filled again', async () => {
+test('selling fractions of a package leaves no remainder in stock, even after refills', async () => {
   const { products, location_id } = await aShop({ products: [{ stock: 1 }] });
   const shelf = { product_id: products[0] as number, location_id };
   for (let tray = 0; tray < 3; tray += 1) {

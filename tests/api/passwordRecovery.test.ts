@@ -101,7 +101,7 @@ test.each([
   },
   { given: { status: 302, text: '{"resetUrl":"x"}' }, expected: failure },
   { given: 'silence' as const, expected: failure },
-])('when the account service answers $given, the user is told $expected', async ({ given, expected }) => {
+])('when the account service answers $given, the response is $expected', async ({ given, expected }) => {
   const { user, email } = await anAccountHolder();
   reply = given;
   if (given === 'silence') process.env.ADMIN_PORTAL_TIMEOUT_MS = '200';
@@ -110,7 +110,7 @@ test.each([
 });
 
 test.each(['..', '.', '../../admin/users/1', '1/2', '..\\1', '%2e%2e', '1?a=b', '1#'])(
-  'the account "%s" is a path, and asks the account service nothing',
+  'the account "%s" is refused as a path, without a request to the account service',
   async account => {
     const owner = await anAccountHolder();
     await nameAccount(owner, account);
@@ -120,14 +120,14 @@ test.each(['..', '.', '../../admin/users/1', '1/2', '..\\1', '%2e%2e', '1?a=b', 
   },
 );
 
-test('a link that was made but not sent, and its expiry, are told', async () => {
+test('the response says whether the link was sent by e-mail, and when it expires', async () => {
   const { user, email } = await anAccountHolder();
   reply = { text: '{"resetUrl":"x","emailSent":false,"resetExpiresAt":"tomorrow"}' };
   const { body } = await recover(user.company_id, email);
   expect(body.data).toMatchObject({ deliveredBy: 'admin_portal_link', expiresAt: 'tomorrow' });
 });
 
-test('an account service that is away or unknown does not pass for an unreachable database', async () => {
+test('an unreachable or unconfigured account service is not reported as a database failure', async () => {
   const { user, email } = await anAccountHolder();
   process.env.ADMIN_PORTAL_URL = 'http://127.0.0.1:1';
   expect(await recover(user.company_id, email)).toMatchObject({
@@ -157,7 +157,7 @@ test('the account service is only asked for users of the chosen company', async 
   expect(asked).toEqual([]);
 });
 
-test('a user gets five messages in a quarter of an hour, and only what can be sent counts', async () => {
+test('a user gets at most five recovery e-mails in fifteen minutes, and failed requests do not count', async () => {
   const owner = await anOwner();
   const { user, email } = owner;
   const other = await anAccountHolder();
@@ -191,7 +191,7 @@ test('the account service sets a new password, whatever the capitals of the e-ma
   await signIn('forgetful@shop.co', 'remembered');
 });
 
-test('of e-mails that differ in capitals the one in small letters is meant, else nobody', async () => {
+test('of e-mails that differ only in capitals, a reset finds the lower-case one or none', async () => {
   const first = await anAccountHolder({ email: 'Twin@shop.co' });
   const second = await anAccountHolder({ email: 'TWIN@shop.co' });
   const change = { email: 'twin@shop.co', new_password: 'remembered' };

@@ -81,7 +81,7 @@ test('a sale of a thousand lines is stored whole', async () => {
   expect(await shop.stockOf(product_id as number)).toBe(1);
 });
 
-test('a refused sale tells why and changes nothing', async () => {
+test('a refused sale names the reason and changes nothing', async () => {
   const shop = await aShop({ products: [{ name: 'Arroz', stock: 3 }] });
   const [product_id] = shop.products;
   const line = { product_id, quantity: 2, unit_price: 1000 };
@@ -225,7 +225,7 @@ test('the sales of a day are numbered together for all companies, also after the
   expect(sales.map(numberOf).sort((a, b) => a - b)).toEqual([9999, 10_000, 10_001, 10_002]);
 });
 
-test('of many who want the last pieces at once, as many get them as there are', async () => {
+test('simultaneous sales of the last pieces never sell more than the stock', async () => {
   const shop = await aShop({ products: [{ stock: 10 }, { stock: 10 }] });
   const [rice, beans] = shop.products as [number, number];
   const replies = await Promise.all(
@@ -241,7 +241,7 @@ test('of many who want the last pieces at once, as many get them as there are', 
   expect([await shop.stockOf(rice), await shop.stockOf(beans)]).toEqual([0, 0]);
 });
 
-test('a request that comes again sells once', async () => {
+test('a repeated request sells once', async () => {
   const shop = await aShop();
   const form = aSale(shop, { request_id: 'lost-reply' });
   const [first, again] = await Promise.all([1, 2].map(() => shop.owner.post('/api/pos-sales', form)));
@@ -252,7 +252,7 @@ test('a request that comes again sells once', async () => {
   expect(other.status).toBe(409);
 });
 
-test('a request is known for good, and its answer for thirty days', async () => {
+test('request ids are stored forever, and responses for thirty days', async () => {
   const shop = await aShop();
   const form = aSale(shop, { request_id: 'of-last-month' });
   await shop.owner.post('/api/pos-sales', form);
@@ -275,7 +275,7 @@ test('a request is known for good, and its answer for thirty days', async () => 
 });
 
 // Only on MySQL, as SQLite runs one writing transaction at a time.
-test.runIf(db.dialect === 'mysql')('nobody waits for the number of a sale that takes long', async () => {
+test.runIf(db.dialect === 'mysql')('a slow sale does not block the numbering of other sales', async () => {
   const [slow, quick] = [await aShop(), await aShop()];
   const started = Promise.withResolvers<void>();
   const gate = Promise.withResolvers<void>();
@@ -293,7 +293,7 @@ test.runIf(db.dialect === 'mysql')('nobody waits for the number of a sale that t
   expect((await long).body.data.invoice_number > body.data.invoice_number).toBe(true);
 });
 
-test('the list pages through the sales of the company, the newest first, and finds them by what they are', async () => {
+test('the list of sales is paginated, the newest first, and can be filtered', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });
   const march = await createSale(shop, { sale_date: '2026-03-10 23:59:59', client_id: shop.client_id });
   const april = await createSale(shop, { sale_date: '2026-04-01 10:00:00' });

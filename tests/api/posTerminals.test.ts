@@ -91,7 +91,7 @@ test('while its register is open, neither a terminal nor its payment methods cha
   for (const { status } of await attempts()) expect(status).toBe(200);
 });
 
-test('who works at a location sees its terminals, and those granted one by one', async () => {
+test('a cashier sees the terminals of her location and those granted individually', async () => {
   const shop = await aShop();
   const { owner, location_id } = shop;
   const other = (await owner.post('/api/locations', { name: 'Bodega' })).body.data.location_id;

@@ -51,7 +51,7 @@ const listPresentations = async (product_id: number, person = owner) => {
   return body.data.map(({ name, is_default }: typeof body.data) => name + (is_default ? '*' : '')).join();
 };
 
-test('a presentation takes from its unit what it does not say itself', async () => {
+test('a presentation takes missing values from its unit', async () => {
   const [presentation_unit_id, theirs] = [await aUnit(), await aUnit(stranger)];
   const ofUnit = { presentation_unit_id, allows_decimal_quantity: true, quantity_step: 0.5 };
   const cases = [
@@ -94,7 +94,7 @@ test('a product has one default presentation at most', async () => {
   expect((await listPresentations(product_id)).match(/\*/g)).toHaveLength(1);
 });
 
-test('a change keeps what it does not name, and two at once are both stored', async () => {
+test('a change keeps the fields that it does not name, and simultaneous changes are all stored', async () => {
   const product_id = await aProduct();
   const { presentation_id } = await add(product_id, { barcode: '1', is_active: false });
   const path = `${PATH}/${presentation_id}`;
@@ -179,7 +179,7 @@ test('a saved set replaces the one that the product had', async () => {
   expect(await listPresentations(product_id)).toBe('libra,Caja');
 });
 
-test('a set that cannot be is refused, and the product keeps what it had', async () => {
+test('an invalid set of presentations is refused, and the product keeps its previous ones', async () => {
   const product_id = await aProduct();
   const { presentation_id } = await add(product_id, { name: 'Libra', is_default: true });
   const other = await add(await aProduct(), { name: 'Other' });

@@ -62,7 +62,7 @@ test.each([
   expect(body.data.inventory_unit_id === product.inventory_unit_id).toBe(stored.unit === 'kg');
 });
 
-test('what a product cannot be is refused and changes nothing', async () => {
+test('invalid product data is refused and changes nothing', async () => {
   const theirs = await Category.create({ company_id: stranger.user.company_id, name: 'Granos' });
   for (const shop of [stranger, owner]) await add({ name: 'Panela', sku: 'ARR-1' }, shop);
   const { product_id } = await add({ name: 'Arroz', sku: 'ARR-2' });
@@ -91,7 +91,7 @@ test('what a product cannot be is refused and changes nothing', async () => {
   expect(await Product.findAll()).toEqual(before);
 });
 
-test('nobody sees, changes or deletes the product of another company', async () => {
+test('users cannot see, change or delete products of another company', async () => {
   const { product_id } = await add({ name: 'Theirs' }, stranger);
   const path = `${PATH}/${product_id}`;
   for (const reply of [
@@ -127,7 +127,7 @@ test('a list holds the products of the company that fit the search and the filte
   });
 });
 
-test('a search begins with the product that has exactly this code', async () => {
+test('a search lists the product with exactly this code first', async () => {
   const shop = await anOwner();
   const present = (product_id: number, barcode: string, equivalence_units: number) =>
     shop.put('/api/product-presentations/bulk', {
@@ -155,7 +155,7 @@ test('a search begins with the product that has exactly this code', async () => 
   expect((await read('/dropdown/all'))[0].barcodes).toBeUndefined();
 });
 
-test('a sale is offered what the location has, and every service', async () => {
+test('the products for a sale are those in stock at the location, and all services', async () => {
   const shop = await anOwner();
   const { company_id } = shop.user;
   const { location_id } = await Location.create({ company_id, name: 'Counter' });
@@ -188,7 +188,7 @@ test('a sale is offered what the location has, and every service', async () => {
   );
 });
 
-test('products are found and stand where people look for them, whatever their accents and capitals', async () => {
+test('search and sorting of products ignore accents and capitals', async () => {
   const shop = await anOwner();
   const sorted = [
     'Árnica',
@@ -215,7 +215,7 @@ test('products are found and stand where people look for them, whatever their ac
   expect(await namesAt('/dropdown/all?search=árn')).toEqual(['Árnica']);
 });
 
-test('a product that lies in stock stays, but not for what once lay there of a service', async () => {
+test('a product in stock cannot be deleted, but a service with old stock can', async () => {
   const { owner, products } = await aShop({ products: [{ stock: 0.5 }, { stock: 3 }] });
   const [goods, service] = products.map(id => `${PATH}/${id}`);
   // Earlier versions turned goods in stock into services.
@@ -228,7 +228,7 @@ test('a product that lies in stock stays, but not for what once lay there of a s
   expect((await owner.delete(`${service}`)).status).toBe(200);
 });
 
-test('goods become a service when none are left anywhere, also of what is reserved', async () => {
+test('goods can become a service only when no location has any, reserved ones included', async () => {
   const { owner, company_id, products, location_id } = await aShop({ products: [{ stock: 5 }] });
   const [product_id = 0] = products;
   const store = (await Location.create({ company_id, name: 'Bodega' })).location_id;
@@ -277,7 +277,7 @@ describe('a product that was sold and then deleted', () => {
     expect((await owner.delete(path)).status).toBe(200);
   });
 
-  test('has left every list and choice, and its SKU is free', async () => {
+  test('disappears from all lists, and its SKU can be used again', async () => {
     const { owner, location_id } = shop;
     const lists = [
       PATH,
@@ -375,7 +375,7 @@ test('an image stays as long as a product shows it', async () => {
   expect(isStored(replaced.body.data.image)).toBe(false);
 });
 
-test('an address that leads out of the folder of images removes nothing', async () => {
+test('deleting a product never deletes a file outside the image folder', async () => {
   const { image } = await add(aForm({ name: 'Arroz' }));
   const name = image.split('/').at(-1);
   for (const trick of [`../products/${name}`, `./${name}`, `..\\products\\${name}`, '..', '']) {
@@ -430,7 +430,7 @@ test('the activity log tells who did what to a product', async () => {
   ]);
 });
 
-test('somebody without a company manages no products', async () => {
+test('a user without a company cannot manage products', async () => {
   const { email, password, user } = await anOwner();
   await User.update({ company_id: null }, { user_id: user.user_id });
   const { get, post } = await signIn(email, password);

@@ -24,7 +24,7 @@ async function offer(shop: Shop, more: object = {}) {
 const convert = (shop: Shop, { quotation_id }: { quotation_id: number }, more: object = {}) =>
   shop.owner.post(`${PATH}/${quotation_id}/convert-to-sale`, { location_id: shop.location_id, ...more });
 
-test('an offer takes what it leaves out from the products, and is served whole', async () => {
+test('a quotation takes missing values from its products, and is returned complete', async () => {
   const shop = await aShop({ products: [{ name: 'Arroz', price: 1000, cost: 600 }, { price: 50 }] });
   const [rice, other] = shop.products;
   const quotation = await offer(shop, {
@@ -60,7 +60,7 @@ test('an offer takes what it leaves out from the products, and is served whole',
   expect(body).toEqual({ success: true, message: 'Cotización cargada', data: quotation });
 });
 
-test('a refused offer tells why and is not stored', async () => {
+test('a refused quotation names the reason and is not stored', async () => {
   const shop = await aShop();
   const [product_id] = shop.products;
   const line = (more: object) => ({ items: [{ product_id }, { product_id, ...more }] });
@@ -94,7 +94,7 @@ test('a refused offer tells why and is not stored', async () => {
   expect(await Quotation.count({ company_id: shop.company_id })).toBe(0);
 });
 
-test('each company counts its offers of a business day for itself, also at once and past 9999', async () => {
+test('quotations are numbered per company and business day, also for simultaneous requests and past 9999', async () => {
   const shop = await aShop();
   const [{ quotation_number }, other] = [await offer(shop), await offer(await aShop())];
   expect(other.quotation_number).toBe(quotation_number);
@@ -154,7 +154,7 @@ test('an update changes only what it names', async () => {
   expect((await shop.owner.get(`${PATH}/${quotation_id}`)).body.data).toEqual(changed);
 });
 
-test('an accepted offer becomes a sale on credit of the same amounts, and is final from then on', async () => {
+test('an accepted quotation becomes a sale on credit of the same amounts, and is final from then on', async () => {
   const shop = await aShop({ products: [{ stock: 30 }] });
   const [product_id = 0] = shop.products;
   const { presentation_id } = await ProductPresentation.create({
@@ -203,7 +203,7 @@ test('an accepted offer becomes a sale on credit of the same amounts, and is fin
   ]);
 });
 
-test('an offer that a colleague has changed is not sold before the seller has seen it', async () => {
+test('a quotation that a colleague has changed cannot be sold before the seller has seen the change', async () => {
   const shop = await aShop({ products: [{ price: 1000 }, { price: 1000 }] });
   const { owner, client_id, products } = shop;
   const { quotation_id, version } = await offer(shop);
@@ -225,14 +225,14 @@ test('an offer that a colleague has changed is not sold before the seller has se
   expect(replies).toEqual([refusal, refusal, refusal, 'Cotización convertida a venta']);
 });
 
-test('an offer over 0 leaves no debt', async () => {
+test('a quotation over 0 leaves no debt', async () => {
   const shop = await anOpenShop({ products: [{ price: 0 }] });
   const { sale } = (await convert(shop, await offer(shop))).body.data;
   expect(sale).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED', total_amount: 0 });
   expect((await shop.owner.delete(`/api/clients/${shop.client_id}`)).status).toBe(200);
 });
 
-test('an offer that is paid at once is a paid sale, and its money lies in the open register', async () => {
+test('a quotation that is paid immediately becomes a paid sale, and its money is in the open register', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000 }] });
   const { owner, terminal_id, session_id, cash, card } = shop;
   const paid = { terminal_id, payment_status: 'PAID' };
@@ -257,7 +257,7 @@ test('an offer that is paid at once is a paid sale, and its money lies in the op
   expect((await owner.post(path, inCash)).body.message).toMatch(/^Debe abrir caja/);
 });
 
-test('an offer is lent only where and by whom a sale could be lent, and the place that is offered first is one', async () => {
+test('a quotation can be sold on credit only where the seller may sell on credit, and the preselected terminal allows it', async () => {
   const shop = await anOpenShop({ products: [{ stock: 2 }] });
   const { owner, company_id, location_id, terminal_id: strict, products } = shop;
   const storeroom = await Location.create({ company_id, name: 'Almacén' });
@@ -304,7 +304,7 @@ test('an offer is lent only where and by whom a sale could be lent, and the plac
   expect((await seller.post(`${path}/convert-to-sale`, place)).status).toBe(200);
 });
 
-test('an offer that cannot be sold stays as it is', async () => {
+test('a quotation that cannot be sold stays unchanged', async () => {
   const shop = await aShop({ products: [{ name: 'Arroz', stock: 1 }] });
   const quotation = await offer(shop);
   const { terminal_id } = await PosTerminal.create({
@@ -330,7 +330,7 @@ test('an offer that cannot be sold stays as it is', async () => {
   expect(await PosSale.count({ company_id: shop.company_id })).toBe(0);
 });
 
-test('an offer of an earlier version with a discount below zero is sold once it is corrected', async () => {
+test('a quotation of an earlier version with a negative discount can be sold after it is corrected', async () => {
   const shop = await aShop();
   const quotation = await offer(shop, { discount: 100 });
   const { quotation_id } = quotation;
@@ -345,7 +345,7 @@ test('an offer of an earlier version with a discount below zero is sold once it 
   expect((await convert(shop, quotation)).body.data.sale).toMatchObject({ discount: 500 });
 });
 
-test('of several conversions of one offer at once, one wins', async () => {
+test('of several simultaneous conversions of a quotation, one succeeds', async () => {
   const shop = await aShop({ products: [{ stock: 10 }] });
   const quotation = await offer(shop);
   const replies = await Promise.all([1, 2, 3, 4].map(() => convert(shop, quotation)));
@@ -353,7 +353,7 @@ test('of several conversions of one offer at once, one wins', async () => {
   expect(await shop.stockOf(shop.products[0] as number)).toBe(8);
 });
 
-test('a conversion whose answer was lost can be asked for again', async () => {
+test('a conversion whose response was lost can be repeated', async () => {
   const shop = await aShop({ products: [{ stock: 10 }] });
   const quotation = await offer(shop);
   const [first, again] = await Promise.all(
@@ -365,7 +365,7 @@ test('a conversion whose answer was lost can be asked for again', async () => {
   expect((await convert(shop, quotation, { request_id: 'lost', notes: 'Otra' })).status).toBe(409);
 });
 
-test('an offer whose answer was lost can be stored again', async () => {
+test('a quotation whose response was lost can be stored again', async () => {
   const shop = await aShop();
   const [first, again] = [
     await offer(shop, { request_id: 'lost' }),
@@ -375,7 +375,7 @@ test('an offer whose answer was lost can be stored again', async () => {
   expect(await Quotation.count({ company_id: shop.company_id })).toBe(1);
 });
 
-test('an offer says which of its lines has left the catalog', async () => {
+test('a quotation shows which of its products were deleted', async () => {
   const shop = await aShop({ products: [{}, { stock: 0 }, {}] });
   const [rice = 0, gone, other] = shop.products;
   const { presentation_id } = await ProductPresentation.create({
@@ -392,7 +392,7 @@ test('an offer says which of its lines has left the catalog', async () => {
   expect(body.data.items).toMatchObject([{ is_gone: true }, { is_gone: true }, { is_gone: false }]);
 });
 
-test('the list shows a page of the newest offers that match', async () => {
+test('the list shows a page of the newest matching quotations', async () => {
   const shop = await aShop();
   for (const form of [{ notes: 'Para la fiesta' }, { status: 'sent' }, {}]) await offer(shop, form);
   const list = async (query: string) => (await shop.owner.get(PATH + query)).body;
@@ -412,7 +412,7 @@ test('the list shows a page of the newest offers that match', async () => {
   expect((await list('?status=expired')).pagination).toMatchObject({ totalItems: 0, totalPages: 1 });
 });
 
-test('the offers of another company are missing, and only those with the permission reach the own ones', async () => {
+test('quotations of another company are not found, and the own ones need the permission', async () => {
   const shop = await aShop();
   const { quotation_id } = await offer(stranger);
   const own = `${PATH}/${quotation_id}`;

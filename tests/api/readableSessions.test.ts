@@ -5,7 +5,7 @@ import { anOpenShop } from '../support/shop.ts';
 
 const CASH = '/api/pos-cash';
 
-test('who sells at one terminal reads what its register holds, and nothing of the others', async () => {
+test('a cashier can read the register of her terminal, and no others', async () => {
   const shop = await anOpenShop();
   const { owner, company_id, cash, session_id: here } = shop;
   const { location_id } = await Location.create({ company_id, name: 'Bodega' });

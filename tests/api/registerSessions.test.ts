@@ -19,7 +19,7 @@ async function aClosedShop(registers: (shop: Awaited<ReturnType<typeof aShop>>) 
   return { ...shop, terminal_id: body.data.terminal_id as number };
 }
 
-test('however many ask at once, a terminal opens its register once, for whoever asks', async () => {
+test('simultaneous requests to open a register open one session', async () => {
   const shop = await aClosedShop(({ cash, card }) => [
     { name: 'Cajón', code: 'C1', payment_method_ids: [cash] },
     { register_name: 'Datáfono', payment_method_ids: [card] },
@@ -61,7 +61,7 @@ test('however many ask at once, a terminal opens its register once, for whoever 
   expect(open.body.data.created_at.slice(0, 13)).toBe(open.body.data.opened_at.slice(0, 13));
 });
 
-test('a terminal without registers gets those of the opening, all of them or none', async () => {
+test('opening a terminal without registers creates all registers of the request or none', async () => {
   const shop = await aClosedShop(() => []);
   const open = (registers?: readonly object[]) =>
     shop.owner.post(`${SESSIONS}/open`, { terminal_id: shop.terminal_id, registers });
@@ -124,7 +124,7 @@ test('a closed register keeps what was counted, whatever happens to its terminal
   expect(later).toEqual(summary);
 });
 
-test('a register closes only on the sums that were shown to the person who counted', async () => {
+test('a register can only be closed with the totals that were shown to the user who counted', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
   const close = (methods: object[]) => shop.owner.post(`${SESSIONS}/${shop.session_id}/close`, { methods });
@@ -151,7 +151,7 @@ test('a register closes only on the sums that were shown to the person who count
   });
 });
 
-test('registers stand in the order in which they were made, also in a session', async () => {
+test('registers keep the order in which they were created, also in a session', async () => {
   const { owner, terminal_id } = await aClosedShop(({ cash, card }) => [
     { name: 'Mostrador', code: 'B', payment_method_ids: [card] },
     { name: 'Bodega', code: 'A', payment_method_ids: [cash] },
@@ -165,7 +165,7 @@ test('registers stand in the order in which they were made, also in a session', 
   expect(namesOf(opened.body.data.methods, 'register_name')).toEqual(['Mostrador', 'Bodega']);
 });
 
-test('a sale goes into the open register of its terminal, whoever makes it and by whichever way', async () => {
+test('every sale at a terminal is counted in its open register', async () => {
   const shop = await anOpenShop();
   const sale = {
     location_id: shop.location_id,
@@ -193,7 +193,7 @@ test('a sale goes into the open register of its terminal, whoever makes it and b
   });
 });
 
-test('who works at one terminal does not see the register of another', async () => {
+test('a cashier cannot see the register of a terminal without access to it', async () => {
   const shop = await anOpenShop();
   const cashier = await aColleague(shop.owner, 'cashier');
   const form = { location_id: shop.location_id, terminal_name: 'Caja 2' };
@@ -206,7 +206,7 @@ test('who works at one terminal does not see the register of another', async () 
   expect((await cashier.get(`${own}&terminal_id=${shop.terminal_id}`)).status).toBe(403);
 });
 
-test('sessions show to the company and to those who reach the terminal', async () => {
+test('register sessions are visible only in their company and to users with access to the terminal', async () => {
   const shop = await anOpenShop();
   const cashier = await aColleague(shop.owner, 'cashier');
   const { session_id, terminal_id } = shop;
@@ -237,7 +237,7 @@ test('sessions show to the company and to those who reach the terminal', async (
   ]);
 });
 
-test('what a company has ever opened comes in pages, the newest first', async () => {
+test('lists of sessions and accounts are paginated, the newest first', async () => {
   const { owner, company_id, terminal_id, location_id } = await anOpenShop();
   const opened = (day: number) => `2020-01-${String(day).padStart(2, '0')} 08:00:00`;
   const days = Array.from({ length: 30 }, (_, day) => ({ opened_at: opened(day + 1) }));

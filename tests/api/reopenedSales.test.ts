@@ -42,7 +42,7 @@ async function aSaleByCard(shop: OpenShop) {
   };
 }
 
-test('money in an open register is divided anew, grows and is given back', async () => {
+test('payments in an open register can be split again, increased and reduced', async () => {
   const shop = await anOpenShop();
   const { cash, card, session_id } = shop;
   const { put, linesOf } = await aSaleByCard(shop);
@@ -73,7 +73,7 @@ test('money in an open register is divided anew, grows and is given back', async
   ]);
 });
 
-test('what a closed register has counted stays as it is, and the difference lies in that of today', async () => {
+test("payments counted by a closed register stay unchanged, and the difference goes into today's register", async () => {
   const shop = await anOpenShop();
   const { cash, card, session_id } = shop;
   const { read, put, linesOf } = await aSaleByCard(shop);
@@ -117,7 +117,7 @@ test('what a closed register has counted stays as it is, and the difference lies
   ]);
 });
 
-test('money that an earlier version has tied to no register stays in the one that has counted it', async () => {
+test('a payment that an earlier version stored without a register stays in the one that counted it', async () => {
   const shop = await anOpenShop();
   const { sale_id } = await createSale(shop, { terminal_id: shop.terminal_id });
   const put = (changes: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, changes);
@@ -129,7 +129,7 @@ test('money that an earlier version has tied to no register stays in the one tha
   expect((await readSessionAmounts(shop, shop.session_id))[0]).toEqual([2000, 2000]);
 });
 
-test('an early sale that a closed register has counted takes more goods, and its money stays there', async () => {
+test('a sale of the first versions can get more goods, and its payment stays in the closed register', async () => {
   const shop = await anOpenShop();
   const { cash, products, terminal_id } = shop;
   const { sale_id } = await createSale(shop, { terminal_id });
@@ -150,7 +150,7 @@ test('an early sale that a closed register has counted takes more goods, and its
   expect((await readSessionAmounts(shop, today))[0]).toEqual([1000, 1000]);
 });
 
-test('a paid sale that is lent keeps its money, owes the rest and takes only that', async () => {
+test('a paid sale that is changed to credit keeps its payments, and only the rest can be paid', async () => {
   const shop = await anOpenShop();
   const { cash, card } = shop;
   const { put, linesOf } = await aSaleByCard(shop);
@@ -178,7 +178,7 @@ test('a paid sale that is lent keeps its money, owes the rest and takes only tha
   ]);
 });
 
-test('a cancelled sale that is taken up again is paid anew, into the register of today', async () => {
+test("a cancelled sale that is restored is paid again, into today's register", async () => {
   const shop = await anOpenShop();
   const { put } = await aSaleByCard(shop);
   await closeRegister(shop);
@@ -196,7 +196,7 @@ test('a cancelled sale that is taken up again is paid anew, into the register of
   ]);
 });
 
-test('a change that comes again is made once, and one of a sale that somebody else has changed is refused', async () => {
+test('a repeated change is applied once, and a change based on an outdated sale is refused', async () => {
   const shop = await anOpenShop();
   const { read, put, linesOf } = await aSaleByCard(shop);
   const [{ item_id: sold_item_id }] = (await read()).saleItems;
@@ -215,7 +215,7 @@ test('a change that comes again is made once, and one of a sale that somebody el
   expect((await read()).total_amount).toBe(3000);
 });
 
-test('a till that means another sale than the one of this key changes nothing', async () => {
+test('a change is refused if the client knows another sale under the same id', async () => {
   const { read, put, linesOf } = await aSaleByCard(await anOpenShop());
   const before = await read();
   const { invoice_number, sale_date } = before;
@@ -233,7 +233,7 @@ test('a till that means another sale than the one of this key changes nothing', 
   expect((await change({ invoice_number, sale_date })).status).toBe(200);
 });
 
-test('a line keeps the size in which it was sold, whatever becomes of its presentation', async () => {
+test('a sale line keeps its original package size, whatever happens to the presentation', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });
   const { company_id, cash } = shop;
   const product_id = shop.products[0] as number;
@@ -262,8 +262,8 @@ test('a line keeps the size in which it was sold, whatever becomes of its presen
   expect(await shop.stockOf(product_id)).toBe(98);
 });
 
-test.each(['sold anew', 'taken up again'])(
-  'a cancelled sale that is %s takes the boxes that came back',
+test.each(['sold again as a new one', 'restored'])(
+  'a cancelled sale that is %s takes the returned boxes',
   async way => {
     const shop = await anOpenShop({ products: [{ stock: 100 }] });
     const { company_id, owner, cash } = shop;
@@ -289,14 +289,14 @@ test.each(['sold anew', 'taken up again'])(
       body: { message: 'Otra persona cambió la venta. Ábrela de nuevo.' },
     });
     const { status } =
-      way === 'sold anew'
+      way === 'sold again as a new one'
         ? await shop.sell(product_id, 3, named)
         : await owner.put(`/api/pos-sales/${sale_id}`, change(soldLine));
     expect([status < 300, await shop.stockOf(product_id)]).toEqual([true, 28]);
   },
 );
 
-test('what stands in a sale is not sold anew, nor is a service that was deleted since', async () => {
+test('lines of a stored sale cannot be sold again in a new one, nor can deleted services', async () => {
   const shop = await anOpenShop();
   const { owner, company_id, cash } = shop;
   const { product_id } = await Product.create({ company_id, name: 'Corte', item_type: 'service' });
@@ -316,7 +316,7 @@ test('what stands in a sale is not sold anew, nor is a service that was deleted 
   expect([await sellAnew(), (await owner.put(path, change)).body.message]).toEqual([refusal, refusal]);
 });
 
-test('a box and a half that were sold once are kept, whatever boxes are sold in now', async () => {
+test('a fractional quantity of a stored sale can stay, even if the presentation no longer allows fractions', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });
   const { company_id, cash } = shop;
   const product_id = shop.products[0] as number;
@@ -420,7 +420,7 @@ async function aPartPaidCredit(isCounted = false) {
 test.each([
   { what: 'a part of the rest', amount: 700, payment_status: 'PENDING' },
   { what: 'all of the rest', amount: 2200, payment_status: 'PAID' },
-])('$what of a debt comes into the same books at the counter and on the credit accounts', async change => {
+])('$what of a debt is booked the same way at the counter and on the credit accounts', async change => {
   const { amount, payment_status } = change;
   for (const isCounted of [false, true]) {
     const [counter, accounts] = [await aPartPaidCredit(isCounted), await aPartPaidCredit(isCounted)];
@@ -443,7 +443,7 @@ test.each([
 });
 
 test.each([false, true])(
-  'a part-paid debt takes more goods and keeps its payments row by row (counted: %s)',
+  'a partly paid debt can get more goods and keeps its payments unchanged (counted: %s)',
   async isCounted => {
     const { shop, read, put, linesOf, readBooks } = await aPartPaidCredit(isCounted);
     const { cash, card } = shop;
@@ -467,7 +467,7 @@ test.each([false, true])(
   },
 );
 
-test('nothing is taken from a part-paid debt, and a paid one stays as it is', async () => {
+test('a partly paid debt cannot be reduced, and a paid one cannot be changed', async () => {
   const { shop, read, put, settle, linesOf } = await aPartPaidCredit();
   const { cash, card } = shop;
   const before = await read();
@@ -500,7 +500,7 @@ test('nothing is taken from a part-paid debt, and a paid one stays as it is', as
   expect((await put({ ...rest, saleItems: linesOf(4) })).body.message).toBe(locked);
 });
 
-test('of two tills that take the same rest at once one does, and the other is told', async () => {
+test('when two tills charge the same balance at once, one succeeds and the other is refused', async () => {
   const { shop, put, readBooks } = await aPartPaidCredit();
   const payments = [paid(shop.card, 800), paid(shop.cash, 2200)];
   const charge = { payment_status: 'PAID', payments, paid_before: 800 };

@@ -152,7 +152,7 @@ async function compareReports(shop: RememberingShop) {
 }
 
 test.each([1, 2])(
-  'whatever happens on four days in two shops, the reports agree with it to the cent (%i)',
+  'the reports match all random actions of four days in two shops to the cent (%i)',
   async seed => {
     vi.useFakeTimers({ toFake: ['Date'] });
     onTestFinished(() => void vi.useRealTimers());

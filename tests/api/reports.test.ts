@@ -76,7 +76,7 @@ test('the selling report lists every line, the newest first, and adds up what wa
   expect((await read(shop, 'selling-report', { month: '2026-01' })).pagination.totalItems).toBe(2);
 });
 
-test('the chart of the selling report adds up all sales of the choice, whatever their number', async () => {
+test('the chart of the selling report includes all filtered sales, whatever their number', async () => {
   const shop = await aShopWithSales();
   const { owner, products, client_id } = shop;
   const namesake = await owner.post('/api/products', { name: 'Arroz', item_type: 'service' });
@@ -196,7 +196,7 @@ test('the selling report is narrowed by month, place, text and rules', async () 
   }
 });
 
-test('the stock reports tell what runs out and what is missing', async () => {
+test('the stock reports list products that are low or out of stock', async () => {
   const shop = await aShop({
     products: [
       { name: 'Arroz', stock: 60 },
@@ -262,7 +262,7 @@ test('the stock reports tell what runs out and what is missing', async () => {
   expect((await read(stranger, 'stock-summary')).data).toEqual([]);
 });
 
-test('suppliers are measured by what lies and what was sold, in units of the stock', async () => {
+test('the supplier report compares stock and sales, in the units of the stock', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Huevos', stock: 40 }, { name: 'Pan' }] });
   const { owner, company_id, location_id, products } = shop;
   const [eggs = 0, bread = 0] = products;
@@ -298,7 +298,7 @@ test('suppliers are measured by what lies and what was sold, in units of the sto
   );
 });
 
-test('a report is for those who may read it, asks for a company, and leaves one record', async () => {
+test('reports need the permission and a company, and leave one log entry', async () => {
   const owner = await anOwner();
   expect(await owner.get(`${REPORTS}/purchase-report?company_id=1&page=3&limit=25`)).toMatchObject({
     status: 200,

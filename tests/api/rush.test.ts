@@ -6,7 +6,7 @@ const CLIENTS = 50;
 const PRODUCTS = 10;
 const STOCK = 12.5;
 
-test(`${CLIENTS} clients at once on the last units of ${PRODUCTS} products`, async () => {
+test(`${CLIENTS} simultaneous clients never buy more than the stock of ${PRODUCTS} products`, async () => {
   const goods = Array.from({ length: PRODUCTS }, (_, number) => ({
     name: `P${number}`,
     stock: STOCK,

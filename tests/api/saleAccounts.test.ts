@@ -38,7 +38,7 @@ test('an account is opened, found, renamed and closed', async () => {
   expect([...counts, await listed('?terminal_id=987654')]).toEqual([1, 1, 0, 0]);
 });
 
-test('a sale opens the account that it names, or goes on an earlier one and closes it', async () => {
+test('a sale on credit opens an account, and later sales can use it and close it', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
   const first = await shop.sell(product, 1, { account_reference: 'Mesa 2', payment_status: 'PENDING' });
@@ -53,7 +53,7 @@ test('a sale opens the account that it names, or goes on an earlier one and clos
   expect(await accounts()).toMatchObject([{ status: 'CLOSED', closed_by: shop.owner.user.user_id }]);
 });
 
-test('whoever may take nothing off a table cannot close it', async () => {
+test('a cashier without the right to lower quantities cannot close a table', async () => {
   const { owner, location_id, terminal_id } = await anOpenShop();
   const cashier = await aColleague(owner, 'cashier', { location_id });
   const grants = [{ user_id: cashier.user.user_id, actions: ['sale.credit.create'] }];
@@ -70,7 +70,7 @@ test('whoever may take nothing off a table cannot close it', async () => {
   }
 });
 
-test('a table where one person has paid stays open until everybody has', async () => {
+test('a partly paid table cannot be closed before the rest is paid', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
   const bill = { account_name: 'Mesa 4', payment_status: 'PENDING' };

@@ -21,7 +21,7 @@ const movementsOf = async ({ sale_id }: { sale_id: number }) => {
   return rows.map(row => `${row.movement_type} ${row.quantity}`).join(', ');
 };
 
-test('goods that come on top after the terminal has moved leave its new shelf, and each piece returns to its own', async () => {
+test('after a terminal has moved, additional goods leave the stock of the new location, and returned pieces go back to their own', async () => {
   const shop = await anOpenShop({ products: [{ stock: 10 }] });
   const { owner, company_id, location_id, terminal_id, session_id, cash } = shop;
   const [product_id = 0] = shop.products;
@@ -52,7 +52,7 @@ test('goods that come on top after the terminal has moved leave its new shelf, a
   expect(await shelves()).toEqual([10, 4]);
 });
 
-test('of two who cancel a sale at once one does, and its stock comes back once', async () => {
+test('of two simultaneous cancellations of a sale one succeeds, and its stock is returned once', async () => {
   const shop = await aShop();
   const sale = await createCreditSale(shop);
   const cancel = () => shop.owner.post(`/api/pos-sales/${sale.sale_id}/cancel`);
@@ -69,7 +69,7 @@ test('of two who cancel a sale at once one does, and its stock comes back once',
   expect(await movementsOf(sale)).toBe('OUT 2, IN 2');
 });
 
-test('a sale is cancelled although the cash funds cannot follow', async () => {
+test('a sale can be cancelled even if the cash funds cannot be updated', async () => {
   const shop = await aShop();
   const { sale_id } = await createSale(shop);
   const log = vi.spyOn(console, 'error');
@@ -81,7 +81,7 @@ test('a sale is cancelled although the cash funds cannot follow', async () => {
   log.mockRestore();
 });
 
-test('the activity log tells what became of a sale', async () => {
+test('the activity log lists all changes of a sale', async () => {
   const shop = await aShop();
   const { sale_id, invoice_number, total_amount } = await createSale(shop);
   const path = `/api/pos-sales/${sale_id}`;
@@ -145,7 +145,7 @@ test('a sale is deleted with its lines and payments, unless it is completed and 
   }
 });
 
-test('nobody but an administrator takes money out of a sale by deleting it', async () => {
+test('only an administrator can delete a sale on credit that has received money', async () => {
   const shop = await anOpenShop();
   const { owner, cash, products } = shop;
   const permissions = ['posOrders.delete', 'posOrders.update'];
@@ -161,7 +161,7 @@ test('nobody but an administrator takes money out of a sale by deleting it', asy
   expect((await owner.delete(`/api/pos-sales/${lent}`)).status).toBe(200);
 });
 
-test('a sale of another company is missing, for whatever is done to it', async () => {
+test('a sale of another company is not found, whatever the request', async () => {
   const { sale_id } = await createSale(await aShop());
   const { owner } = stranger;
   const found = 'Error fetching POS sale: POS sale not found';
@@ -283,7 +283,7 @@ test('a refused change tells why and changes nothing', async () => {
   expect(await movementsOf(sale)).toBe('OUT 2');
 });
 
-test('a cancelled sale comes back only as a completed one, and only while its stock is there', async () => {
+test('a cancelled sale can be restored only as a completed one, and only while its stock is available', async () => {
   const shop = await aShop({ products: [{ stock: 2 }] });
   const product_id = shop.products[0] as number;
   const { sale_id } = await createSale(shop);
@@ -299,7 +299,7 @@ test('a cancelled sale comes back only as a completed one, and only while its st
   expect(await shop.stockOf(product_id)).toBe(0);
 });
 
-test('a sale on credit becomes a paid one only with its money', async () => {
+test('a sale on credit can become paid only with its payment', async () => {
   const shop = await aShop();
   const { sale_id } = await createCreditSale(shop);
   const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
@@ -323,13 +323,15 @@ test.each([
   const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
   expect(await put({ total_amount: 1, notes: 'x' })).toMatchObject({
     status: 500,
-    body: { message: 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.' },
+    body: {
+      message: 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.',
+    },
   });
   expect((await put({ notes: 'Paga el viernes' })).body.data.payments).toMatchObject(payments);
   expect((await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`)).status).toBe(200);
 });
 
-test('who may give no credit at a terminal cannot turn a paid sale into one on credit', async () => {
+test('a cashier without the right to give credit cannot change a paid sale into one on credit', async () => {
   const shop = await aShop();
   const { company_id, location_id, owner } = shop;
   const { terminal_id } = await PosTerminal.create({ location_id, terminal_name: 'Caja' });
@@ -347,7 +349,7 @@ test('who may give no credit at a terminal cannot turn a paid sale into one on c
   expect((await cashier.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING' })).status).toBe(200);
 });
 
-test('who may give no credit at one terminal finds no way around it', async () => {
+test('a cashier without the right to give credit at a terminal cannot bypass this by another one', async () => {
   const shop = await anOpenShop({ products: [{ stock: 100 }] });
   const { company_id, location_id, terminal_id: strict, owner } = shop;
   const { terminal_id: free } = await PosTerminal.create({ location_id, terminal_name: 'Bar' });
@@ -385,7 +387,7 @@ test('who may give no credit at one terminal finds no way around it', async () =
   expect(await ways()).toEqual([201, 201, 201, 200, 200, 200, 200]);
 });
 
-test('a location without a terminal is no way around either', async () => {
+test('a location without a terminal does not bypass it either', async () => {
   const shop = await anOpenShop();
   const { owner, terminal_id, company_id } = shop;
   const cashier = await aColleague(owner, 'cashier', { location_id: shop.location_id });
@@ -401,7 +403,7 @@ test('a location without a terminal is no way around either', async () => {
   }
 });
 
-describe('each difference of a saved sale asks for its right', async () => {
+describe('changing a saved sale needs the right for each difference', async () => {
   const shop = await anOpenShop({ products: [{ stock: 1000 }] });
   const { owner, company_id, location_id, terminal_id, cash, card, client_id } = shop;
   const [product_id = 0] = shop.products;
@@ -426,10 +428,10 @@ describe('each difference of a saved sale asks for its right', async () => {
   test.each<[what: string, sold: object, change: object, rights: string[] | 'administrator']>([
     ['more goods', PAID, { saleItems: linesOf(4), payments: paidWith(cash, 4000) }, []],
     ['another method', PAID, { payment_method_id: card }, []],
-    ['another client who has paid', PAID, { client_id }, []],
+    ['another client of a paid sale', PAID, { client_id }, []],
     ['fewer goods', PAID, { saleItems: linesOf(2), payments: paidWith(cash, 2000) }, [TAKE]],
-    ['another place', PAID, { terminal_id: bar }, [TAKE]],
-    ['a rest that is lent', PAID, { ...LENT, saleItems: linesOf(5), payments: paidWith(cash, 3000) }, [LEND]],
+    ['another terminal', PAID, { terminal_id: bar }, [TAKE]],
+    ['a balance on credit', PAID, { ...LENT, saleItems: linesOf(5), payments: paidWith(cash, 3000) }, [LEND]],
     ['less money received', PAID, { ...LENT, payments: paidWith(cash, 1) }, 'administrator'],
     [
       'less money received for fewer goods',
@@ -438,13 +440,13 @@ describe('each difference of a saved sale asks for its right', async () => {
       'administrator',
     ],
     ['another date', PAID, { sale_date: '2026-01-10' }, 'administrator'],
-    ['a cancelled one', PAID, { status: 'CANCELLED' }, 'administrator'],
+    ['a cancellation', PAID, { status: 'CANCELLED' }, 'administrator'],
     ['a debt that is paid', LENT, PAID, []],
     ['a debt that is paid in part', LENT, { ...LENT, payments: paidWith(cash, 500) }, []],
     ['a higher debt', LENT, { saleItems: linesOf(4) }, [LEND]],
     ['the debt of another client', LENT, { client_id: other.client_id }, 'administrator'],
-    ['the debt of nobody', LENT, { client_id: null }, 'administrator'],
-    ['a debt with a name', { ...LENT, client_id: null }, { client_id }, [LEND]],
+    ['a debt without its client', LENT, { client_id: null }, 'administrator'],
+    ['a client for a debt without one', { ...LENT, client_id: null }, { client_id }, [LEND]],
   ])('%s', async (_, sold, change, rights) => {
     const { sale_id } = (await shop.sell(product_id, 3, sold)).body.data.sale;
     const path = `/api/pos-sales/${sale_id}`;
@@ -462,7 +464,7 @@ describe('each difference of a saved sale asks for its right', async () => {
     expect(await allowed.put(path, change)).toMatchObject({ status: 200 });
   });
 
-  test('and the activity names what was there before and afterwards', async () => {
+  test('the activity log shows the old and the new values', async () => {
     const { sale_id, invoice_number } = (await shop.sell(product_id, 3, PAID)).body.data.sale;
     await owner.put(`/api/pos-sales/${sale_id}`, {
       ...{ ...LENT, client_id: other.client_id, terminal_id: bar, sale_date: '2026-01-10' },

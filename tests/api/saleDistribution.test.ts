@@ -72,7 +72,7 @@ test.each([
   expect(await movementsOf(shop, cycle)).toEqual(sale.movements);
 });
 
-test('what ten guests pay by cents reaches the funds, no more and no less', async () => {
+test('the payments of ten guests reach the funds exactly, to the cent', async () => {
   const shop = await aStall(0.13);
   await Company.update({ currency: 'USD' }, { company_id: shop.company_id });
   const cycle = await open(shop);
@@ -82,7 +82,7 @@ test('what ten guests pay by cents reaches the funds, no more and no less', asyn
   expect(await fundsOf(shop, cycle)).toEqual([0.13, 0.07]);
 });
 
-test('the movements of a sale tell what the money is for', async () => {
+test('the cash movements of a sale describe their purpose', async () => {
   const shop = await aStall(120);
   const cycle = await open(shop);
   const { sale_id } = (await sellOne(shop)).body.data.sale;
@@ -143,7 +143,7 @@ test.each([{ ended: 0 }, { ended: 1 }])(
 );
 
 test.each(['2020-01-01 08:00:00', '2035-01-01 08:00:00'])(
-  'what a register takes counts in the cycle that is open, and stays there, though the clock said %s',
+  'payments count in the open cash cycle and stay there, even if the clock was wrong (%s)',
   async wrong => {
     const shop = await aStall(60);
     const { owner, terminal_id } = shop;
@@ -189,7 +189,7 @@ test('money that is given back leaves the present cycle, and not one that has en
   ]);
 });
 
-test('a cancelled sale leaves the funds, also one that is out of use', async () => {
+test('cancelling a sale removes its money from the funds, also from inactive ones', async () => {
   const shop = await aStall(60);
   const cycle = await open(shop);
   const { sale_id } = (await sellOne(shop)).body.data.sale;
@@ -250,7 +250,7 @@ test('an early sale without payments of its own brings no new money when its met
   expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
 });
 
-test('goods cost what they cost, whatever equivalence the request claims', async () => {
+test('the cost of goods does not depend on the package size in the request', async () => {
   const shop = await aStall(60);
   const cycle = await open(shop);
   const line = { product_id: shop.products[0], quantity: 1, unit_price: 100 };
@@ -354,7 +354,7 @@ test('a debt that was paid over two cycles leaves both when it is deleted, altho
   ]);
 });
 
-test('a cancelled sale leaves the funds although its terminal has gone', async () => {
+test('cancelling a sale removes its money from the funds even if its terminal was deleted', async () => {
   const shop = await aStall(60);
   const cycle = await open(shop);
   const { sale_id } = (await sellOne(shop)).body.data.sale;
@@ -377,7 +377,7 @@ test.each([
     path: 'movement-categories',
     refusal: 'Selecciona una categoría activa para el movimiento',
   },
-])('a sale stands without a $what for its money, and is booked once when there is one again', async books => {
+])('a sale without an active $what is booked once as soon as there is one again', async books => {
   const shop = await aStall(60);
   const { owner, terminal_id } = shop;
   const cycle = await open(shop);
@@ -395,7 +395,7 @@ test.each([
   expect(await movementsOf(shop, cycle)).toEqual(['inventory IN 60 Efectivo', 'profit IN 40 Efectivo']);
 });
 
-test('a sale that is paid another way while the funds cannot follow counts in one cycle alone', async () => {
+test('a sale whose payment method changes while the funds are inactive counts in one cycle only', async () => {
   const shop = await aStall(60);
   const { owner, company_id, card: payment_method_id } = shop;
   const first = await open(shop);

@@ -13,7 +13,7 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { anOpenShop } from '../support/shop.ts';
 
-test('a till that asks only for what has changed knows its whole shelf', async () => {
+test('the list of sellable products stays complete when the till requests only the changes', async () => {
   const names = ['Sal', 'Arroz', 'Frijol 10', 'Frijol 2', 'Panela'];
   const shop = await anOpenShop({ products: names.map(name => ({ name, stock: 2 })) });
   const { owner, location_id, company_id } = shop;

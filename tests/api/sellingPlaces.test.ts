@@ -51,7 +51,7 @@ const registerOf = async (session: number) => {
 };
 
 describe.each(Object.entries(SALE_ROUTES))('by %s', (_, sell) => {
-  test('whoever is no administrator sells today, as herself, into the register that is open there', async () => {
+  test('a cashier can sell only today, under her own name and into the open register of her terminal', async () => {
     const [sales, before] = [await salesOfShop(), await registerOf(session_id)];
     const start = formatBusinessDateTime();
     const reply = await sell(seller, { terminal_id, sale_date: LAST_YEAR, cashier_id: owner.user.user_id });
@@ -66,25 +66,25 @@ describe.each(Object.entries(SALE_ROUTES))('by %s', (_, sell) => {
 
   test.each([
     { where: 'at a closed register', place: { terminal_id: closed }, refusal: CLOSED },
-    { where: 'beside the registers', place: {}, refusal: CLOSED },
+    { where: 'without a terminal', place: {}, refusal: CLOSED },
     {
-      where: 'at the terminal of others',
+      where: 'at a terminal of another location',
       place: { terminal_id: strange, location_id: second },
       refusal: UNREACHED,
     },
-    { where: 'in the place of others', place: { location_id: second }, refusal: UNREACHED },
+    { where: 'at another location', place: { location_id: second }, refusal: UNREACHED },
     {
-      where: 'the goods of others at her own terminal',
+      where: 'goods of another location',
       place: { terminal_id, location_id: second },
       refusal: ELSEWHERE,
     },
-  ])('she does not sell $where', async ({ place, refusal }) => {
+  ])('a cashier cannot sell $where', async ({ place, refusal }) => {
     const before = await salesOfShop();
     expect((await sell(seller, place)).body).toMatchObject({ success: false, message: refusal });
     expect(await salesOfShop()).toBe(before);
   });
 
-  test('she lends while the register is closed, but not at the terminal of others', async () => {
+  test('a cashier can sell on credit while the register is closed, but not at a terminal without access', async () => {
     const credit = { payment_status: 'PENDING' };
     expect((await sell(seller, { ...credit, terminal_id: closed })).body.success).toBe(true);
     const elsewhere = { ...credit, terminal_id: strange, location_id: second };
@@ -93,16 +93,20 @@ describe.each(Object.entries(SALE_ROUTES))('by %s', (_, sell) => {
 });
 
 test.each([
-  { change: 'to the terminal of others', body: { terminal_id: strange }, status: 403 },
-  { change: 'to the place of others', body: { terminal_id: strange, location_id: second }, status: 403 },
-  { change: 'to the goods of others', body: { location_id: second }, status: 400 },
+  { change: 'to a terminal of another location', body: { terminal_id: strange }, status: 403 },
   {
-    change: 'to no terminal of another place',
+    change: 'to another location and its terminal',
+    body: { terminal_id: strange, location_id: second },
+    status: 403,
+  },
+  { change: 'to the stock of another location', body: { location_id: second }, status: 400 },
+  {
+    change: 'to another location without a terminal',
     body: { terminal_id: null, location_id: second },
     status: 403,
   },
   { change: 'to another terminal of her own', body: { terminal_id: closed }, status: 200 },
-])('a sale moves $change with $status', async ({ body, status }) => {
+])('a cashier who moves a sale $change gets $status', async ({ body, status }) => {
   const { sale_id } = (await SALE_ROUTES['the counter']?.(seller, { terminal_id }))?.body.data.sale ?? {};
   const { status: answered } = await seller.put(`/api/pos-sales/${sale_id}`, body);
   expect(answered).toBe(status);
@@ -113,15 +117,15 @@ test.each([
   { what: 'of today', more: { terminal_id }, status: 200 },
   { what: 'of last year', more: { terminal_id, sale_date: LAST_YEAR }, status: 403 },
   { what: 'of a closed register', more: { terminal_id: closed }, status: 400 },
-  { what: 'of others', more: { terminal_id: strange, location_id: second }, status: 403 },
-])('she takes up a cancelled sale $what with $status', async ({ more, status }) => {
+  { what: 'of another location', more: { terminal_id: strange, location_id: second }, status: 403 },
+])('a cashier who restores a cancelled sale $what gets $status', async ({ more, status }) => {
   const path = `/api/pos-sales/${(await createSale(shop, { terminal_id })).sale_id}`;
   await owner.put(path, more);
   await owner.post(`${path}/cancel`);
   expect((await seller.put(path, { status: 'COMPLETED' })).status).toBe(status);
 });
 
-test('what comes on top of a sale without a terminal is no way beside the registers either', async () => {
+test('adding goods to a sale without a terminal needs an open register, too', async () => {
   const path = `/api/pos-sales/${(await createSale(shop)).sale_id}`;
   const payments = [{ payment_method_id: cash, amount: 3000 }];
   const more = { payments, saleItems: [{ product_id, quantity: 3, unit_price: 1000 }] };
@@ -129,7 +133,7 @@ test('what comes on top of a sale without a terminal is no way beside the regist
   expect((await owner.put(path, more)).status).toBe(200);
 });
 
-test('an administrator also writes down what was sold long ago, beside the registers unless she names one', async () => {
+test('an administrator can store past sales, which count in a register only if a terminal is named', async () => {
   const before = await registerOf(session_id);
   expect(await createSale(shop, { sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
   expect(await registerOf(session_id)).toEqual(before);
@@ -150,7 +154,7 @@ test('a shop without terminals or without registers sells without them', async (
   expect([await sell('/api/pos-sales'), await sell('/api/pos-cash/sales')]).toEqual([201, 201]);
 });
 
-test('a sale without a terminal takes as many statements in a place with hundreds of them as with a few', async () => {
+test('a sale without a terminal takes the same number of statements for any number of terminals', async () => {
   const large = await aShop();
   const { location_id } = large;
   const cashier = await aColleague(large.owner, 'cashier', { location_id });

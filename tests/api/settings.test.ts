@@ -15,7 +15,7 @@ beforeAll(async () => {
 const save = (setting_key: string, setting_value?: unknown) =>
   owner.post('/api/settings', { company_id: company, setting_key, setting_value });
 
-test('a setting is created by its first save and changed by the next, whatever its capitals', async () => {
+test('the first save creates a setting and the next one changes it, whatever the capitals of its key', async () => {
   const first = await save('CURRENCY', 'COP');
   expect(first.status).toBe(201);
   expect(first.body.data).toEqual({
@@ -36,7 +36,7 @@ test('a setting that two devices save first at the same moment is there once', a
   expect(await Setting.count({ company_id: company, setting_key: 'phone' })).toBe(1);
 });
 
-test('a save without a value creates an empty setting, or leaves the one that exists as it is', async () => {
+test('a save without a value creates an empty setting, or keeps the existing value', async () => {
   const path = `/api/settings/${company}/date_format`;
   expect(await owner.patch(path, {})).toMatchObject({ status: 200, body: { data: { setting_value: null } } });
   await owner.patch(path, { setting_value: 'DD/MM/YYYY' });
@@ -91,14 +91,14 @@ test.each([
   expect(reply).toMatchObject({ status, body: { success: false, message } });
 });
 
-test('long settings are read aside, so that nobody else waits for them', async () => {
+test('settings are read through the queue for lists, so that long ones do not block other requests', async () => {
   const reading = vi.spyOn(db, 'queueReads');
   expect((await owner.get(`/api/settings?company_id=${company}`)).status).toBe(200);
   expect(reading.mock.calls.map(([, reading]) => reading?.purpose)).toEqual(['list']);
   reading.mockRestore();
 });
 
-test('nobody reads or changes a setting of another company', async () => {
+test('users cannot read or change settings of another company', async () => {
   await save('address', 'Calle 1');
   const stranger = await anOwner();
   const path = `/api/settings/${company}/address`;
@@ -113,7 +113,7 @@ test('nobody reads or changes a setting of another company', async () => {
   expect((await owner.get(path)).body.data.setting_value).toBe('Calle 1');
 });
 
-test('before anybody signs in, the client gets the name and the logo of a company', async () => {
+test('the name and logo of a company can be read without a sign-in', async () => {
   const shop = await anOwner();
   const id = shop.user.company_id;
   const logo = async () => (await send('GET', `/api/settings/public/logo?company_id=${id}`)).body.data;
@@ -130,7 +130,7 @@ test.each([
   { key: 'sk-abcdefgh-1234', shown: '…1234' },
   { key: 'sk-abcd-1234', shown: '…1234' },
   { key: 'sk-abc-1234', shown: '…' },
-])('of the language-model key $key, people see $shown', async ({ key, shown }) => {
+])('the language-model key $key is shown as $shown', async ({ key, shown }) => {
   const name = 'open_ai_api_key';
   expect((await save(name, key)).body.data.setting_value).toBe(shown);
   const { body } = await owner.get(`/api/settings?company_id=${company}`);

@@ -52,7 +52,7 @@ test.each([
   expect(await StockMovement.count({ product_id })).toBe(left === stock ? 0 : 1);
 });
 
-test('a part of a kilo is sold by every road, however small', async () => {
+test('sales, reservations and quotations accept very small quantities', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Azafrán', stock: 0.012, price: 50_000_000 }] });
   const { owner, company_id, location_id, terminal_id } = shop;
   const [product_id = 0] = shop.products;
@@ -73,7 +73,7 @@ test('a part of a kilo is sold by every road, however small', async () => {
   expect(await shop.stockOf(product_id)).toBe(0.0001);
 });
 
-test('goods that come to a new place are on hand there, with their lot', async () => {
+test('incoming goods at a new location create its stock, with their lot', async () => {
   const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Bodega' });
   const missing = await book(shop, { ...exit, location_id, quantity: 1 });
   expect([missing.status, missing.body.message]).toEqual([
@@ -110,7 +110,7 @@ test('goods that come to a new place are on hand there, with their lot', async (
 test.each([
   { held: null, left: 2 },
   { held: -5, left: -3 },
-])('goods that arrive are counted where an old record holds $held', async ({ held, left }) => {
+])('incoming goods are added to an old stock record of $held', async ({ held, left }) => {
   const [product_id = 0] = shop.products;
   const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Patio' });
   const { inventory_id } = await Inventory.create({ product_id, location_id, quantity: null });
@@ -160,7 +160,7 @@ test.each([
   expect([await StockMovement.count({ product_id }), await fresh.stockOf(product_id)]).toEqual([0, 10]);
 });
 
-test('of many who take from the same shelf at once, only as many succeed as there is stock', async () => {
+test('simultaneous exits never take more than the stock', async () => {
   const busy = await aShop({ products: [{ stock: 10 }] });
   const replies = await Promise.all(Array.from({ length: 12 }, () => book(busy, { ...exit, quantity: 3 })));
   expect(replies.map(({ status }) => status).toSorted()).toEqual([201, 201, 201, ...Array(9).fill(400)]);
@@ -182,7 +182,7 @@ test('a movement whose answer was lost is sent again and moves the goods once', 
   expect(await fresh.stockOf(fresh.products[0] as number)).toBe(7);
 });
 
-test('who may only adjust the stock books adjustments and nothing else', async () => {
+test('a user who may only adjust stock cannot book other movements', async () => {
   const { location_id } = shop;
   const cashier = await aColleague(shop.owner, 'cashier', { location_id });
   const place = { product_id: shop.products[0], location_id, quantity: 1 };
@@ -192,7 +192,7 @@ test('who may only adjust the stock books adjustments and nothing else', async (
   expect([transferred.status, transferred.body]).toEqual([403, { success: false, message: 'Forbidden' }]);
 });
 
-test('who only adjusts the stock does so where she works, and who keeps it also elsewhere', async () => {
+test('a cashier can adjust stock only at her location, a user who manages stock everywhere', async () => {
   const { owner, company_id, location_id, products } = await anOpenShop();
   const store = (await Location.create({ company_id, name: 'Bodega' })).location_id;
   await owner.post('/api/roles', { name: 'keeper', permissions: ['stockMovement.create'] });
@@ -208,7 +208,7 @@ test('who only adjusts the stock does so where she works, and who keeps it also 
   expect(await bookAs('keeper', store)).toEqual([201, 201]);
 });
 
-test('the list shows the own movements, the newest first', async () => {
+test('the list shows the movements of the own company, the newest first', async () => {
   const { owner, products, location_id } = await aShop();
   const [product_id = 0] = products;
   const sale = { product_id, location_id, quantity: 1, movement_type: 'OUT' } as const;
@@ -232,7 +232,7 @@ test('the list shows the own movements, the newest first', async () => {
   expect(await totalOf(`product_id=${product_id}x`)).toBe(0);
 });
 
-test('what another company has stays unknown and untouched', async () => {
+test('stock of another company can neither be read nor changed', async () => {
   const foreign = { product_id: other.products[0], location_id: other.location_id };
   const replies = [
     await shop.owner.get(`${PATH}/inventory/${foreign.product_id}/${foreign.location_id}`),
@@ -247,7 +247,7 @@ test('what another company has stays unknown and untouched', async () => {
   expect(await other.stockOf(other.products[0] as number)).toBe(10);
 });
 
-test('somebody without a company sees no stock and moves none', async () => {
+test('a user without a company cannot see or move stock', async () => {
   const { email, password, user } = (await aShop()).owner;
   await User.update({ company_id: null }, { user_id: user.user_id });
   const person = await signIn(email, password);
@@ -276,7 +276,7 @@ test('lots expire by the day of the shop, also when the host is a day ahead', as
   expect(await lots('limit=1')).toEqual(['expired -1']);
 });
 
-test('goods have expired while more of them is there than came in with a later date', async () => {
+test('an expired lot is listed while the stock exceeds the quantity of the later lots', async () => {
   const dairy = await aShop({ products: [{ name: 'Yogur', stock: 0 }] });
   const { location_id: fridge } = await Location.create({ company_id: dairy.company_id, name: 'Nevera' });
   /** Lot numbers of the expiry report by product, a colon, and those of the report by lot. */
@@ -314,7 +314,7 @@ test('goods have expired while more of them is there than came in with a later d
   expect(await expiries()).toBe('old: old later good good');
 });
 
-test('goods without a date last longer than the lots before them, unless they came back from a sale', async () => {
+test('goods without an expiry date count as sold after the lots before them, unless they were returned from a sale', async () => {
   const shop = await aShop({ products: [{ stock: 0 }] });
   const expired = async () => {
     const { body } = await shop.owner.get(`${PATH}/expiring/by-product`);

@@ -32,7 +32,7 @@ async function readRowsOfCompany(company_id: number) {
   );
 }
 
-test('whoever asks with the keys of another company sees nothing of it and changes nothing', async () => {
+test('a request with ids of another company neither shows nor changes its records', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const routes = routesOf(app.router);

@@ -51,7 +51,7 @@ test('what a user may do at a terminal follows the grants there', async () => {
   expect([removed.body.data, await actionsOf()]).toEqual([[], ALL_ACTIONS]);
 });
 
-test('grants that cannot be stored leave the earlier ones, and those of others are not reached', async () => {
+test('invalid grants leave the stored ones unchanged, and grants of another company cannot be reached', async () => {
   await grant(['session.open']);
   expect((await grant(['session.close', 'session.close'])).status).toBe(409);
   expect(await actionsOf()).toEqual(['session.open']);
@@ -70,7 +70,7 @@ test('grants that cannot be stored leave the earlier ones, and those of others a
   expect(refused.map(reply => reply.status)).toEqual([403, 403, 403]);
 });
 
-test('each kind of access has its own actions', async () => {
+test('terminal access and cash access have separate actions', async () => {
   const path = '/api/pos-cash/operational-cycles';
   const current = await cashier.get(`${path}/access/current?terminal_id=${terminal_id}`);
   const { actions } = current.body.data;
@@ -93,7 +93,7 @@ async function accessAt(path: string, terminal: number, people: Person[], asker 
   });
 }
 
-test('the rights of a terminal are what everybody can do there, whoever they are', async () => {
+test('the access list of a terminal shows what each user can really do there', async () => {
   const { location_id } = shop;
   await owner.post('/api/roles', { name: 'bodega', permissions: ['stockMovement.read', 'posOrders.create'] });
   const here = await aColleague(owner, 'cashier', { location_id });
@@ -115,7 +115,7 @@ test('the rights of a terminal are what everybody can do there, whoever they are
   ]);
 });
 
-test('one tick for one person changes nothing else for anybody', async () => {
+test('changing one action of one user changes nothing else', async () => {
   const { location_id } = shop;
   const form = { location_id, terminal_name: 'Caja 9' };
   const other = (await owner.post(ACCESS, form)).body.data.terminal_id;
@@ -165,7 +165,7 @@ async function aShopWithTwoPlaces() {
   return { ...shop, elsewhere, choose, move, reaches, hire };
 }
 
-test('a revoked right opens no terminal, and one that was opened to a user of another place stays open', async () => {
+test('a revoked right gives no access to a terminal, and access granted to a user of another location stays', async () => {
   const { owner, location_id, elsewhere, terminal_id, choose, move, reaches, hire } =
     await aShopWithTwoPlaces();
   const [ana, eva, supervisor] = [await hire(location_id), await hire(elsewhere), await hire(elsewhere)];
@@ -206,7 +206,7 @@ test('a revoked right opens no terminal, and one that was opened to a user of an
   expect(await reaches(supervisor)).toBe(false);
 });
 
-test('grants of earlier versions open a terminal only to those to whom it was opened', async () => {
+test('after the update, old grants give access to a terminal only to users who were granted it', async () => {
   const { company_id, location_id, elsewhere, choose, move, reaches, hire } = await aShopWithTwoPlaces();
   const [moved, staying, invited] = [await hire(location_id), await hire(location_id), await hire(elsewhere)];
   for (const [path, action] of [
@@ -231,7 +231,7 @@ test('grants of earlier versions open a terminal only to those to whom it was op
 test.each([
   { role: 'a role of the company that no longer opens all terminals', isOwn: true },
   { role: 'a shared role that opens all terminals', isOwn: false },
-])('grants of earlier versions are decided by $role', async ({ isOwn }) => {
+])('the access of old grants is decided by $role', async ({ isOwn }) => {
   const { owner, elsewhere, choose, reaches } = await aShopWithTwoPlaces();
   const name = isOwn ? 'gerente' : 'jefe';
   const permissions = ['posTerminals.read', 'posTerminals.readAll'];
@@ -252,7 +252,7 @@ test.each([
   expect(await reaches(await signIn(manager.email, manager.password))).toBe(isOwn);
 });
 
-test('the boxes of the operational cash follow the roles until one is pressed, and then say what can be booked', async () => {
+test('cash rights follow the role until one is changed, and then show what the user can book', async () => {
   const path = '/api/pos-cash/operational-cycles';
   const ana = await aColleague(owner, 'cashier', { location_id: shop.location_id });
   const choose = async (choices: Record<string, boolean>) => {
@@ -291,7 +291,7 @@ test('the boxes of the operational cash follow the roles until one is pressed, a
   expect((await pay()).status).toBe(403);
 });
 
-test('an open cycle is found by those who may see it', async () => {
+test('an open cash cycle is visible only to users with the right to see it', async () => {
   const path = '/api/pos-cash/operational-cycles';
   const { owner, terminal_id, location_id } = await anOpenShop();
   const cashier = await aColleague(owner, 'cashier', { location_id });
@@ -308,7 +308,7 @@ test('an open cycle is found by those who may see it', async () => {
   expect(await found()).toEqual([[{ terminal_id }], [], [], []]);
 });
 
-test('whoever manages people and terminals gets no further by herself than others let her', async () => {
+test('a user who manages users and terminals cannot extend her own access', async () => {
   const { owner, location_id, terminal_id } = await anOpenShop();
   const elsewhere = (await owner.post('/api/locations', { name: 'Bodega' })).body.data.location_id;
   const permissions = ['users.read', 'users.update', 'posTerminals.read', 'posTerminals.update'];

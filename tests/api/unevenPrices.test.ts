@@ -176,7 +176,7 @@ test.each([
   { currency: 'COP', seed: 3 },
   { currency: 'USD', seed: 4 },
 ])(
-  'whoever pays, divides and counts what the screens show in $currency is always right ($seed)',
+  'payments, shares and counts taken from amounts on the screen in $currency are always accepted ($seed)',
   async life => {
     const { deeds, pick, checkDebts, end } = await aCounter(life.seed, life.currency);
     await deeds[0]?.();
@@ -188,7 +188,7 @@ test.each([
   },
 );
 
-test('what was paid to the cent is neither a debt nor a difference, and stays as it is', async () => {
+test('a payment exact to the cent leaves neither a debt nor a difference, and stays unchanged', async () => {
   const shop = await anOpenShop({ products: [{ price: 3986.5 }] });
   const { owner, client_id, session_id, cash, card } = shop;
   const [product = 0] = shop.products;
@@ -219,7 +219,7 @@ test('what was paid to the cent is neither a debt nor a difference, and stays as
   expect(closed.body.data.totals).toMatchObject({ sold_amount: 11_960, difference_amount: 0 });
 });
 
-test('what is given away has no tax of a hair below nothing, whoever has worked it out', async () => {
+test('a line with a full discount has no negative tax from rounding errors', async () => {
   const shop = await anOpenShop({ products: [{ price: 12.1 }, { price: 1000 }] });
   const [gift, rice] = shop.products;
   const gross = 9 * 12.1;

@@ -54,7 +54,7 @@ test('the owner finds in each analysis what the model said, in the words of the 
   ]);
 });
 
-test('only a missing or refused key leads to the settings; after any other failure one tries again', async () => {
+test('only a missing or refused key links to the settings; other failures offer a retry', async () => {
   const shop = await aBusyShop();
   model.says = sampleAnalyses(shop);
   vi.stubEnv('OPENAI_API_KEY', '');

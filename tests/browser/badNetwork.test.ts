@@ -30,7 +30,7 @@ async function pressUntilStored(confirm: Locator) {
   }
 }
 
-test('after a day on a bad network the books say what was handed over', async () => {
+test('after a day on a bad network, the stored sales match the goods and money that changed hands', async () => {
   const shop = await anOpenShop({
     products: [
       { name: 'Agua', price: 3000, stock: 100 },

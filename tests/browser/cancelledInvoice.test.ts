@@ -11,7 +11,7 @@ test.each([
     status: 'PENDING',
     notice: 'todavía no tiene respuesta. Si la aceptan, habrá que hacer su nota crédito.',
   },
-])('whoever cancels a sale whose invoice is $status reads what becomes due', async ({ status, notice }) => {
+])('cancelling a sale with a $status invoice shows the credit note due', async ({ status, notice }) => {
   process.env.DIAN_STAND_IN = '1';
   const { owner, products, sell } = await anOpenShop();
   await setUpInvoicing(owner);

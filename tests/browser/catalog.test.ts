@@ -8,7 +8,7 @@ import { linesOfWord, searchAndChoose } from '../support/browser.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
-test('a product keeps its category and a unit that was switched off, whoever passes through the form', async () => {
+test('a product keeps its category and an inactive unit when the user tabs through the form', async () => {
   const { owner, company_id, products } = await aShop();
   const path = `/api/products/${products[0]}`;
   const { category_id } = await Category.create({ company_id, name: 'Granos' });
@@ -112,7 +112,7 @@ test('a large picture is stored small, upright and as it looks', async () => {
   expect(await store('image/png')).toEqual(['image/png', 640, 320]);
 });
 
-test('two people change a product at once, and each keeps what the other one wrote', async () => {
+test('when two users change a product at once, the changes of both are kept', async () => {
   const { owner, products } = await aShop();
   const path = `/api/products/${products[0]}`;
   const page = await visit('/products', { person: owner });
@@ -139,7 +139,7 @@ function delayIntersections() {
   };
 }
 
-test('a list of all products goes on for as long as somebody scrolls', async () => {
+test('the list of all products loads more pages while the user scrolls', async () => {
   const { owner, company_id } = await aShop();
   const names = Array.from({ length: 120 }, (_, index) => `Producto ${index + 1}`);
   await Product.createMany(names.map(name => ({ company_id, name })));
@@ -158,7 +158,7 @@ test('a list of all products goes on for as long as somebody scrolls', async () 
   await expect.poll(scrollOn).toBe(1 + 121);
 });
 
-test('a movement whose answer is lost is stored, and the next one beside it', async () => {
+test('a stock movement whose response was lost is stored once, and the next one is stored, too', async () => {
   const { owner, location_id } = await aShop();
   const page = await visit('/stock-movements', { person: owner });
   await page.route('**/api/stockMovements', async route => {
@@ -183,7 +183,7 @@ test('a movement whose answer is lost is stored, and the next one beside it', as
   expect(body.data).toMatchObject([{ quantity: 5 }, { quantity: 5 }]);
 });
 
-test('goods do not arrive with half an expiry date, and a whole one is shown however far it is', async () => {
+test('an incomplete expiry date is refused, and a complete one is shown however distant it is', async () => {
   const { owner, location_id } = await aShop();
   const page = await visit('/stock-movements', { person: owner });
   await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
@@ -205,7 +205,7 @@ test('goods do not arrive with half an expiry date, and a whole one is shown how
   await page.getByRole('row', { name: 'Arroz' }).getByText('Vigente').waitFor();
 });
 
-test('a product is first sold by its own unit, and what is larger costs more until somebody types a price', async () => {
+test('the first presentation is the unit of the product, and the price of larger ones follows their size until it is typed', async () => {
   const { owner, products } = await aShop({ products: [{ price: 1500 }] });
   await owner.put(`/api/products/${products[0]}`, { unit: 'lb' });
   const page = await visit('/products', { person: owner });
@@ -263,7 +263,7 @@ test('a product is first sold by its own unit, and what is larger costs more unt
   expect(await readPrices()).toEqual([1800.5, 45_012.5, 170_000]);
 });
 
-test('a price that was worked out brings the cost along that it was made of', async () => {
+test('a price from the calculator also sets the cost that it was calculated from', async () => {
   const { owner } = await aShop({ products: [] });
   const page = await visit('/products', { person: owner });
   await page.getByRole('button', { name: 'Añadir Producto' }).first().click();
@@ -280,7 +280,7 @@ test('a price that was worked out brings the cost along that it was made of', as
   expect(body.data).toMatchObject([{ cost_price: 3000, selling_price: 3600 }]);
 });
 
-test('the next price is worked out with the last percentage, and from the cost in the form', async () => {
+test('the price calculator starts with the last percentage and the cost in the form', async () => {
   const { owner } = await aShop({ products: [{ cost: 1000 }, { cost: 2000 }] });
   const page = await visit('/products', { person: owner });
   const result = page.getByText('Precio sugerido').locator('xpath=..');
@@ -303,7 +303,7 @@ test('the next price is worked out with the last percentage, and from the cost i
   await result.getByText('$ 2.700').waitFor();
 });
 
-test('a product gets a picture and loses it again, and keeps the price that it got meanwhile', async () => {
+test('adding or removing the picture of a product keeps a price that was changed in the meantime', async () => {
   const { owner, products } = await aShop();
   const path = `/api/products/${products[0]}`;
   const page = await visit('/products', { person: owner });
@@ -343,7 +343,7 @@ test('words of the usual length stay whole in the list of products and where a r
 test.each([
   { width: 1280, height: 800 },
   { width: 390, height: 844 },
-])('at $width pixels a word of forty letters pushes no price and no button out of sight', async viewport => {
+])('at $width pixels a word of forty letters hides no price and no button', async viewport => {
   const word = 'Electroencefalografistaspsicofarmacologos';
   const { owner, company_id, products } = await aShop({ products: [{ name: word, price: 12_345_678 }] });
   const { category_id } = await Category.create({ company_id, name: word });

@@ -24,7 +24,7 @@ async function charge(page: Page) {
 
 const salesOf = async (owner: Person) => (await owner.get('/api/pos-sales')).body.data;
 
-test('somebody sells with the keyboard alone, and never loses the place', async () => {
+test('a cashier can sell with the keyboard alone, and never loses the focus', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }, { name: 'Leche' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   const pressOnto = async (key: string, place: string) => {
@@ -62,7 +62,7 @@ test('somebody sells with the keyboard alone, and never loses the place', async 
   expect(await salesOf(shop.owner)).toMatchObject([{ total_amount: 3000 }]);
 });
 
-test('with its last piece a category goes, hides none of the other goods, and the piece is said to be sold out', async () => {
+test('when the last product of a category is sold, the filter is cleared, and the search says that it is sold out', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 1 }, { name: 'Agua' }] });
   const { category_id } = await Category.create({ company_id: shop.company_id, name: 'Granos' });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { category_id });
@@ -84,7 +84,7 @@ test('with its last piece a category goes, hides none of the other goods, and th
   await page.getByText('No se encontraron').waitFor();
 });
 
-test('a button that goes leaves the keyboard in its dialog', async () => {
+test('removing a focused button keeps the focus in its dialog', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Arroz/);
@@ -97,7 +97,7 @@ test('a button that goes leaves the keyboard in its dialog', async () => {
   expect(await page.evaluate(() => document.activeElement?.closest('.dialog')?.tagName)).toBe('DIV');
 });
 
-test('a checkout that was given up leaves no divided payment behind, and the sale its client', async () => {
+test('a cancelled checkout leaves no split payment behind, and the sale keeps its client', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 2500 }] });
   const { owner, terminal_id, client_id, cash } = shop;
   const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
@@ -119,7 +119,7 @@ test('a checkout that was given up leaves no divided payment behind, and the sal
   expect(sale).toMatchObject({ client_id, payments: [{ payment_method_id: cash, amount: 2500 }] });
 });
 
-test('when another till sells the last piece while the customer looks for the money, the payment waits', async () => {
+test('a payment is blocked when another till sells the last piece in the meantime', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 1 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await page.clock.install();
@@ -134,7 +134,7 @@ test('when another till sells the last piece while the customer looks for the mo
   expect(await dialog.getByRole('button', { name: 'Cobrar', exact: true }).isDisabled()).toBe(true);
 });
 
-test('what is pressed is in the order, whatever the network does', async () => {
+test('pressed products are added to the order, whatever the network does', async () => {
   const shop = await anOpenShop({
     products: [{ name: 'Agua', price: 1000 }, { name: 'Cerveza' }, { name: 'Ron', price: 90_000 }],
   });
@@ -162,7 +162,7 @@ test('what is pressed is in the order, whatever the network does', async () => {
   await expect.poll(() => salesOf(shop.owner)).toMatchObject([{ total_amount: 12_000 }]);
 });
 
-test('what cannot be counted so, or has no price yet, is not charged', async () => {
+test('a product with an invalid quantity or without a price cannot be charged', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Agua', price: 1000 }, { name: 'Empanada' }] });
   await shop.owner.put(`/api/products/${shop.products[1]}`, { selling_price: null });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
@@ -192,7 +192,7 @@ test('what cannot be counted so, or has no price yet, is not charged', async () 
   await expect.poll(() => salesOf(shop.owner)).toMatchObject([{ total_amount: 3000, saleItems: [{}, {}] }]);
 });
 
-test('a press that leaves a quantity above the stock charges and splits nothing, and the next one what is shown', async () => {
+test('charging or splitting does nothing when the typed quantity exceeds the stock, and the next press uses the shown one', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Cerveza', price: 1000, stock: 7 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   const quantity = page.getByRole('textbox', { name: 'Cantidad' });
@@ -222,7 +222,7 @@ test('a press that leaves a quantity above the stock charges and splits nothing,
   expect(await salesOf(shop.owner)).toMatchObject([{ total_amount: 3000 }]);
 });
 
-test('a quantity that is being typed counts for the next press on any device, and when the keyboard is put away', async () => {
+test('a quantity that is being typed is applied by the next press on any device, and when the on-screen keyboard closes', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Cerveza', price: 1000, stock: 9 }] });
   const [width, height] = [820, 1180];
   const page = await visit(`/pos-sale/${shop.terminal_id}`, {
@@ -251,7 +251,7 @@ test('a quantity that is being typed counts for the next press on any device, an
   expect(await quantity.and(page.locator(':focus')).count()).toBe(1);
 });
 
-test('no part of a price or a discount that cannot be so is charged', async () => {
+test('an order with an invalid price or discount cannot be charged', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Agua', price: 8750 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Agua/);
@@ -287,7 +287,7 @@ test('no part of a price or a discount that cannot be so is charged', async () =
   expect(await selected()).toBe(0);
 });
 
-test('whoever goes on with Tab types a discount and a tax in one go', async () => {
+test('a discount and a tax can be typed in a row with Tab between them', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Agua', price: 1000 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Agua/);
@@ -314,7 +314,7 @@ test('a quantity counts, too, when the cashier goes back or reloads the page wit
   expect(await quantity.inputValue()).toBe('13');
 });
 
-test('a quantity that another window changes is typed over, too', async () => {
+test('typing replaces a quantity that another window has changed', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Agua', stock: 200 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Agua/);
@@ -331,7 +331,7 @@ test('a quantity that another window changes is typed over, too', async () => {
   expect(await quantity.inputValue()).toBe('10');
 });
 
-test('whoever measures for an amount of money gets as much as it buys now', async () => {
+test('a product measured by an amount of money uses the current price', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Vino', price: 10_000 }] });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
@@ -382,7 +382,7 @@ test.each([
   await page.getByRole('button', { name: row.opener }).and(page.locator(':focus')).waitFor();
 });
 
-test('a line that is taken out twice leaves the next one alone', async () => {
+test('removing a line with a double click keeps the next line', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Leche' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Arroz/);
@@ -415,7 +415,7 @@ test('a checkout ends when another window charges its account', async () => {
   await right.getByText('Agrega productos').waitFor();
 });
 
-test('a sale that may have been stored is never sold again, though the session runs out', async () => {
+test('a sale that may have been stored is never sold again, even if the session expires', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Arroz/);
@@ -439,7 +439,7 @@ test('a sale that may have been stored is never sold again, though the session r
   expect(await salesOf(shop.owner)).toHaveLength(1);
 });
 
-test('the change stays in sight until the next order begins, and never gets on the paper', async () => {
+test('the change due stays visible until the next order begins, and is not printed', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 5600 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Arroz/);
@@ -469,7 +469,7 @@ test('the change stays in sight until the next order begins, and never gets on t
   await page.getByText('$ 4.400').waitFor({ state: 'detached' });
 });
 
-test('the change of one customer is not shown to the next one, who pays by card', async () => {
+test('the change due of one customer is not shown to the next one, who pays by card', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 5600 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   const sell = async (pay: () => Promise<void>) => {
@@ -506,7 +506,7 @@ test('Escape closes the menu of a form, and then the form in which nothing was t
   }
 });
 
-test('whoever counts a register learns what others do with it meanwhile', async () => {
+test('the forms for opening and closing a register show what others have done with it in the meantime', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000 }] });
   const [product = 0] = shop.products;
   const { cash, terminal_id } = shop;
@@ -548,7 +548,7 @@ test('whoever counts a register learns what others do with it meanwhile', async 
   await page.getByText(new RegExp(`La cerró ${full_name} el .* con \\$\\s70\\.000 contados`)).waitFor();
 });
 
-test('a closing names the base that is not counted, and takes a count below zero where more was paid out', async () => {
+test('closing a register shows that the opening amount is not counted, and accepts a negative count', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000 }] });
   await shop.sell(shop.products[0] ?? 0, 2);
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
@@ -563,7 +563,7 @@ test('a closing names the base that is not counted, and takes a count below zero
   expect(body.data.totals).toMatchObject({ real_amount: -3000, difference_amount: -5000 });
 });
 
-test('a closing names its till and a register of an earlier day, and keeps a sign that is pressed before the amount', async () => {
+test('the form for closing a register names its terminal and an earlier opening day, and keeps a sign chosen before the amount', async () => {
   const shop = await anOpenShop();
   const { owner, terminal_id, session_id } = shop;
   await RegisterSession.update({ opened_at: '2026-03-09 08:15:00' }, { session_id });
@@ -581,7 +581,7 @@ test('a closing names its till and a register of an earlier day, and keeps a sig
   await dialog.waitFor({ state: 'detached' });
 });
 
-test('money stays with the register in which it was counted, whatever the owner does with them meanwhile', async () => {
+test('a typed opening amount stays with its register when the owner reorders the registers', async () => {
   const { owner, location_id, cash, card } = await aShop();
   const registers = [
     { name: 'Cajón', payment_method_ids: [cash] },
@@ -605,7 +605,7 @@ test('money stays with the register in which it was counted, whatever the owner 
   ]);
 });
 
-test('an account knows what lies on the shelf now, whatever lay there when it was opened', async () => {
+test('an open account uses the current stock, not that of its opening', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
   const [product_id = 0] = shop.products;
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
@@ -637,7 +637,7 @@ test('an account knows what lies on the shelf now, whatever lay there when it wa
   expect(await shop.stockOf(product_id)).toBe(3);
 });
 
-test('a register that cannot be asked for is asked for again, and not opened', async () => {
+test('a register whose status fails to load can be loaded again, and is not opened', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const page = await visit('/clients', { person: shop.owner });
   const question = '**/api/pos-cash/sessions/open?*';
@@ -655,7 +655,7 @@ test('a register that cannot be asked for is asked for again, and not opened', a
   await page.getByRole('article').waitFor();
 });
 
-test('on a phone the products say so when nobody can tell yet where the counter stands', async () => {
+test('on a phone the product list shows an error with a retry when the terminal fails to load', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const page = await visit('/clients', { person: shop.owner, viewport: { width: 390, height: 844 } });
   const question = `**/api/pos-terminals/${shop.terminal_id}`;
@@ -706,7 +706,7 @@ test('persons pay their shares, and the rest of the bill is paid at the end', as
   ]);
 });
 
-test('what the table orders after a person has paid is not asked of the others', async () => {
+test('goods ordered after a person has paid are not added to the shares of the others', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Jugo', price: 7000 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   const open = async (name: string) => {
@@ -737,7 +737,7 @@ test('what the table orders after a person has paid is not asked of the others',
   expect(payments.map(({ amount }: { amount: number }) => amount)).toEqual([3500, 3500, 7000]);
 });
 
-test('a product that persons have paid leaves the rest of the bill to several methods', async () => {
+test('when persons have paid for a product, the rest of the bill can be paid by several methods', async () => {
   const products = [
     { name: 'Pizza', price: 30_000 },
     { name: 'Jugo', price: 5000 },
@@ -777,7 +777,7 @@ test('a product that persons have paid leaves the rest of the bill to several me
   expect(payments.map(({ amount }: { amount: number }) => amount)).toEqual([15_000, 15_000, 3000, 2000]);
 });
 
-test('the desktop shell shows another counter only when nothing is left behind at this one', async () => {
+test('the desktop shell switches to another terminal only when this one has no open order and no open register', async () => {
   const { owner, terminal_id, session_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const shell = () => {
     const answers: unknown[] = [];

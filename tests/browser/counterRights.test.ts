@@ -6,7 +6,7 @@ import { visit } from '../support/visit.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
-test('a right that was taken away is refused once, and then offered no more', async () => {
+test('a revoked right is refused once, and its action is no longer offered', async () => {
   const { owner, terminal_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const cashier = await aColleague(owner, 'cashier');
   const grant = (...actions: string[]) =>
@@ -31,11 +31,11 @@ test('a right that was taken away is refused once, and then offered no more', as
 test.each([
   { change: 'another role', role: 'cantinera', told: 'Tu rol cambió.' },
   {
-    change: 'less of her role',
+    change: 'fewer permissions',
     permissions: ['posOrders.read', 'profile.read'],
     told: 'Tu usuario no puede registrar ventas.',
   },
-])('who is given $change in the middle of a sale learns it with the refusal', async change => {
+])('a cashier who gets $change during a sale is told so when the sale is refused', async change => {
   const { owner, terminal_id, location_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const permissions = ['posOrders.create', 'profile.read'];
   await owner.post('/api/roles', { name: 'cantinera', permissions });
@@ -51,7 +51,7 @@ test.each([
   await page.getByText(change.told).first().waitFor();
 });
 
-test.each(['role', 'terminal'])('a right given by the %s closes the register without a reload', async by => {
+test.each(['role', 'terminal'])('a right granted by the %s applies without a reload', async by => {
   const { owner, terminal_id, location_id } = await anOpenShop();
   const name = `by-${by}`;
   const seller = ['posOrders.create'];
@@ -84,7 +84,7 @@ async function visitAsCashier({ owner, terminal_id }: OpenShop) {
   return visit(`/pos-sale/${terminal_id}`, { person: cashier });
 }
 
-test('who may not lower a quantity cannot do it by any road', async () => {
+test('a cashier without the right to lower quantities cannot lower one by any control', async () => {
   const page = await visitAsCashier(await anOpenShop({ products: [{ name: 'Arroz' }] }));
   await press(page, /Arroz/);
   const quantity = page.getByRole('textbox', { name: 'Cantidad' });
@@ -112,7 +112,7 @@ test('who may not lower a quantity cannot do it by any road', async () => {
   expect(await quantity.inputValue()).toBe('3');
 });
 
-test('who may take nothing out leaves out what has gone from the catalog, and learns whom to ask for the rest', async () => {
+test('a cashier who may not remove lines can remove deleted products, and is told whom to ask for the others', async () => {
   const shop = await anOpenShop({
     products: [{ name: 'Arroz', stock: 1 }, { name: 'Leche', stock: 1 }, { name: 'Pan' }],
   });
@@ -145,7 +145,7 @@ test('who may take nothing out leaves out what has gone from the catalog, and le
     expect(await lineOf(kept).getByRole('button', { name: 'Eliminar artículo' }).isDisabled()).toBe(true);
 });
 
-test('who may not lower a quantity still pours less than a litre', async () => {
+test('a cashier without the right to lower quantities can still sell less than a litre', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
   const page = await visitAsCashier(shop);
@@ -160,7 +160,7 @@ test('who may not lower a quantity still pours less than a litre', async () => {
   expect(await page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,75');
 });
 
-test('who may only sell is not asked to open a register, and sells once somebody else has opened it', async () => {
+test('a cashier who may not open registers is not asked to, and can sell after a colleague has opened one', async () => {
   const { owner, terminal_id, session_id, location_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
   await owner.post(`/api/pos-cash/sessions/${session_id}/close`, {});
   await owner.post('/api/roles', {

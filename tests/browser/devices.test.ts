@@ -25,7 +25,7 @@ function joinedPhone() {
   window.nodejs = { start: (_entry, done) => done() };
 }
 
-test('a phone that had joined another server creates its company on itself, and keeps its own server awake', async () => {
+test('a phone that was connected to another server creates a company on its own server, and keeps that running', async () => {
   const page = await visit('/register', {
     baseURL: await servePhoneClient(),
     shell: joinedPhone,
@@ -83,7 +83,7 @@ function desktopShell() {
   };
 }
 
-test('the desktop shell gives each counter a window, and installs no update from an unsafe place', async () => {
+test('the desktop shell opens each terminal in its own window, and installs no update from an unsafe address', async () => {
   const { owner } = await anOpenShop();
   const page = await visit('/clients', { person: owner, shell: desktopShell });
   const { promise: isAnswered, resolve: answer } = Promise.withResolvers<void>();
@@ -301,7 +301,7 @@ const isInWindow = (element: Element) => {
   return top >= 0 && bottom <= window.innerHeight;
 };
 
-test.each(PHONES)('everything can be seen and reached on $phone', async ({ openKeyboard }) => {
+test.each(PHONES)('every control is visible and reachable on $phone', async ({ openKeyboard }) => {
   const products = [1, 2, 3, 4, 5, 6, 7, 8].map(number => ({ name: `Arroz ${number}` }));
   const shop = await anOpenShop({ products });
   await shop.lend(shop.products[0] ?? 0, 1);

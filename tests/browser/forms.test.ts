@@ -9,7 +9,7 @@ import { pauseBetweenPresses, returnToWindow } from '../support/waiter.ts';
 const { owner, company_id, location_id, cash, card, products } = await aShop();
 await Role.create({ name: 'ayudante', company_id });
 
-test('whoever hires somebody is warned of a role that allows nothing, and of a cashier without a place', async () => {
+test('the user form warns of a role without permissions, and of a cashier without a location', async () => {
   const page = await visit('/users', { person: owner });
   await page.getByRole('button', { name: 'Añadir Usuario' }).click();
   const role = page.getByLabel('Rol', { exact: true });
@@ -53,7 +53,7 @@ test.each([
     max: 20,
   },
   { form: 'the company', screen: '/organization-settings', save: 'Guardar Cambios', max: 50 },
-])('two telephone numbers too long for $form stay as typed, and are not stored by half', async form => {
+])('two telephone numbers too long for $form stay as typed, and are not stored truncated', async form => {
   const { screen, open, name, save, max } = form;
   const page = await visit(screen, { person: owner });
   await open?.(page);
@@ -107,7 +107,7 @@ test.each([
     field: 'Puntos visibles',
     save: 'Crear Usuario',
   },
-])('$record that a colleague deletes meanwhile does not keep a form from being stored', async form => {
+])('a form can be stored although a colleague has deleted $record in the meantime', async form => {
   const { path, key, screen, add, values, field, save } = form;
   const { body } = await owner.post(path, { name: 'Granos' });
   const page = await visit(screen, { person: owner });
@@ -318,7 +318,7 @@ test.each([
   },
 );
 
-test('whoever types a price or a date types it to its end, though a colleague changes the line above', async () => {
+test('a price or date can be typed to the end while a colleague changes the line above', async () => {
   await owner.put(QUOTATION, { items: [offer, offer] });
   const page = await visit('/quotations', { person: owner });
   const change = async (quantity: number) => {

@@ -15,7 +15,7 @@ async function cancelNewest({ page }: Waiter) {
   return newest;
 }
 
-barTest('a night with twelve tables leaves in the books what was drunk and what was collected', async () => {
+barTest('after a night with twelve tables, the stored sales match the drinks and the money', async () => {
   const shop = await aBar();
   const { owner, terminal_id, session_id } = shop;
   const [carla, tomas] = [await aColleague(owner, 'cashier'), await aColleague(owner, 'cashier')];
@@ -131,7 +131,7 @@ barTest('a night with twelve tables leaves in the books what was drunk and what 
   expect(debts).toMatchObject({ balance: 13_000, clients: 1 });
 });
 
-barTest('a cancelled sale opens whole, whatever was added to it before', async () => {
+barTest('a cancelled sale is restored completely, whatever was added to it before', async () => {
   const shop = await aBar();
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Agua', 'Agua');
@@ -148,7 +148,7 @@ barTest('a cancelled sale opens whole, whatever was added to it before', async (
   expect(await readBooks(shop)).toEqual({ goods: { Agua: 2, Pan: 1 }, money: 8000 });
 });
 
-barTest('a charge by a colleague is not given back by a cashier who has the same sale open', async () => {
+barTest('goods charged by a colleague are not refunded by a cashier who has the same sale open', async () => {
   const shop = await aBar();
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
   const bar = await reopenSale(sale_id, shop.owner);

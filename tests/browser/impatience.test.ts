@@ -13,7 +13,7 @@ const screenOf = async (page: Page) =>
 const pause = (time: number) => new Promise(resolve => setTimeout(resolve, time));
 
 test(
-  `what the screens tell on a bad evening is what the books hold (seed ${SEED}, ${ROUNDS} rounds)`,
+  `the results shown on the screens match the stored records (seed ${SEED}, ${ROUNDS} rounds)`,
   async () => {
     const pick = dice(SEED);
     const menu = Array.from({ length: ROUNDS + 1 }, (_, round) => `Plato ${100 + round}`);

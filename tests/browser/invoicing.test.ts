@@ -87,7 +87,7 @@ test('an owner prepares electronic invoicing step by step until the first accept
   expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
-test('a sale is invoiced by the number on its receipt, and a wrong number is told at its field', async () => {
+test('a sale can be invoiced by its receipt number, and an unknown number is marked in the field', async () => {
   const shop = await anOpenShop({ products: [{ price: 3000 }] });
   const [product_id] = shop.products;
   const { invoice_number, sale_id } = (await shop.sell(product_id ?? 0, 2)).body.data.sale;
@@ -126,7 +126,7 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   await confirmation.getByText('para Consumidor final por $ 3.000').waitFor();
 });
 
-test('a sale is never invoiced to the customer of the document before, and says where it is sent', async () => {
+test('a sale is invoiced to its own customer, not that of the previous document, and the list says how to send it', async () => {
   const { owner, products, sell } = await anOpenShop();
   await setUpInvoicing(owner);
   const { dian_document_id } = (await createDocument(owner)).body.data;
@@ -160,7 +160,7 @@ test('a sale is never invoiced to the customer of the document before, and says 
   await unsent.getByText('Sin enviar. Envíala en Ajustes avanzados, Enviadas.').last().waitFor();
 });
 
-test('the whole number of an old invoice chooses it for its note, not a newer one that begins alike', async () => {
+test('typing the full number of an old invoice selects it for a note, not a newer one with the same prefix', async () => {
   const owner = await anOwner();
   await setUpInvoicing(owner);
   await owner.put('/api/dian/configuration', { numbering_prefix: 'FE', numbering_from: 1, numbering_to: 50 });
@@ -189,7 +189,7 @@ test('the whole number of an old invoice chooses it for its note, not a newer on
   expect((await owner.get('/api/dian/documents')).body.data).toHaveLength(2);
 });
 
-test('an invoice that the tax authority rejects is a failure with its reason, when it is sent and when it is asked for', async () => {
+test('an invoice that the tax authority rejects shows the reason, after sending it and after a status request', async () => {
   billing.connect();
   const owner = await anOwner();
   await setUpInvoicing(owner);
@@ -212,7 +212,7 @@ test('an invoice that the tax authority rejects is a failure with its reason, wh
   await failure.getByText('FAB05: la resolución venció.').waitFor();
 });
 
-test('a stored PIN shows its end alone, and saving the form again keeps it', async () => {
+test('a stored technical key is shown masked, and saving the form again keeps it', async () => {
   const owner = await anOwner();
   await owner.put('/api/dian/configuration', { ...SETUP, technical_key: 'fc8eac422eba16e2' });
   const page = await openInvoicing(owner);
@@ -228,7 +228,7 @@ test('a stored PIN shows its end alone, and saving the form again keeps it', asy
   await expect.poll(() => key.inputValue()).toBe('…1234');
 });
 
-test('what was typed survives a server that is away, and the failure stays in sight', async () => {
+test('the typed text is kept when the server cannot be reached, and the error stays visible', async () => {
   const owner = await anOwner();
   const page = await openInvoicing(owner);
   await page.getByLabel('NIT emisor').fill('900123456');

@@ -49,7 +49,7 @@ test('a charge whose answer is lost sells once, and the customer gets the receip
   expect(await salesOf(shop)).toHaveLength(1);
 });
 
-test('a till that comes out of the drawer after months learns that its last sale is stored', async () => {
+test('a till that reconnects after months reports its last sale as stored', async () => {
   const shop = await aKiosk();
   const till = await openCounter(shop, shop.owner);
   const { page, main } = till;
@@ -66,7 +66,7 @@ test('a till that comes out of the drawer after months learns that its last sale
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
-test('a sale whose answer was lost is settled without another press, whatever the cashier may do by then', async () => {
+test('the outcome of a sale whose response was lost is found without another press, even if the cashier loses rights', async () => {
   const shop = await aKiosk();
   const cashier = await aColleague(shop.owner, 'cashier');
   const { user_id } = cashier.user;
@@ -106,7 +106,7 @@ test('a sale whose answer was lost is settled without another press, whatever th
   expect(await salesOf(shop)).toMatchObject([{ total_amount: 3000 }]);
 });
 
-test('whoever leaves the counter while a charge is on its way gets the change when she returns', async () => {
+test('a cashier who leaves the counter during a charge sees the change due when she returns', async () => {
   const shop = await aKiosk();
   const till = await openCounter(shop, shop.owner);
   const { page, press, main } = till;
@@ -138,7 +138,7 @@ test('whoever leaves the counter while a charge is on its way gets the change wh
   expect(await main.innerText()).not.toMatch('guardad');
 });
 
-test('a charge of another till is settled there, and the window returns to its own', async () => {
+test('an unconfirmed charge of another till is shown at that till, and the window then returns to its own', async () => {
   const shop = await aKiosk();
   const other = await openSecondTill(shop);
   const till = await openCounter({ ...shop, terminal_id: other }, shop.owner);
@@ -173,9 +173,9 @@ const PAYMENTS = '**/api/pos-cash/clients/*/settle';
 
 test.each([
   { payment: 'that never arrived', fate: dropRequest, left: 12_000 - 1000, says: 'No quedó guardado.' },
-  { payment: 'whose answer was lost', fate: dropAnswer, left: 12_000 - 9000, says: 'Quedó guardado.' },
+  { payment: 'whose response was lost', fate: dropAnswer, left: 12_000 - 9000, says: 'Quedó guardado.' },
 ])(
-  'after a payment on account $payment, the next one books what is paid then',
+  'after a payment on account $payment, the next payment books its own amount',
   async ({ fate, left, says }) => {
     const shop = await aKiosk();
     await createDebt(shop);
@@ -199,7 +199,7 @@ test.each([
   },
 );
 
-test('what another window finds out ends the wait of the one that has sent it', async () => {
+test('when another window learns the outcome of a request, the waiting window shows it, too', async () => {
   const shop = await aKiosk();
   await createDebt(shop);
   const page = await openAccounts(shop.owner);
@@ -213,7 +213,7 @@ test('what another window finds out ends the wait of the one that has sent it', 
   await beside.getByText('Abono de 8.000').waitFor({ state: 'detached' });
 });
 
-test('what a full device had no room for is asked for, too, whatever other windows send meanwhile', async () => {
+test('a request that could not be stored on a full device is still checked, whatever other windows send', async () => {
   const shop = await aKiosk();
   await createDebt(shop);
   const page = await openAccounts(shop.owner);
@@ -235,7 +235,7 @@ test('what a full device had no room for is asked for, too, whatever other windo
   await page.getByText('Abono registrado').waitFor();
 });
 
-test('a page that is loaded anew between the end of an account and its receipt still shows the change', async () => {
+test('the change due is shown even if the page is reloaded before the receipt opens', async () => {
   const shop = await aKiosk();
   const till = await openCounter(shop, shop.owner);
   const { page, press } = till;
@@ -267,7 +267,7 @@ test('a page that is loaded anew between the end of an account and its receipt s
   expect(await till.main.innerText()).not.toMatch('guardado');
 });
 
-test('an account that is charged while another window asks whether to close it stays', async () => {
+test('an account that is charged while another window confirms closing it stays open', async () => {
   const shop = await aKiosk();
   const till = await openCounter(shop, shop.owner);
   await till.order('Agua');
@@ -288,7 +288,7 @@ test('an account that is charged while another window asks whether to close it s
   expect(await salesOf(shop)).toMatchObject([{ total_amount: 3000 }]);
 });
 
-test('a form whose answer was lost makes one client, and the next press a new one', async () => {
+test('a form whose response was lost creates one client, and submitting it again creates another one', async () => {
   const { owner, company_id } = await aKiosk();
   const page = await visit('/clients', { person: owner });
   const name = page.getByLabel('Nombre del Cliente');
@@ -326,7 +326,7 @@ test('after a power cut no paid account is open again, and no order is lost', as
   expect(await salesOf(shop)).toMatchObject([{ total_amount: 2000 }, { total_amount: 3000 }]);
 });
 
-test('what is damaged on the device costs itself alone', async () => {
+test('damaged data on the device affects only itself', async () => {
   const shop = await aKiosk();
   const till = await openCounter(shop, shop.owner);
   const { page, main } = till;
@@ -348,9 +348,9 @@ test('what is damaged on the device costs itself alone', async () => {
 const CANCELLATIONS = '**/api/pos-sales/*/cancel';
 
 test.each([
-  { cancelling: 'whose answer was lost', fate: dropAnswer, left: 'CANCELLED' },
+  { cancelling: 'whose response was lost', fate: dropAnswer, left: 'CANCELLED' },
   { cancelling: 'that never arrived', fate: dropRequest, left: 'COMPLETED' },
-])('a cancellation $cancelling is told as what it is', async ({ fate, left }) => {
+])('a cancellation $cancelling is reported with its true result', async ({ fate, left }) => {
   const shop = await aKiosk();
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
   const page = await visit('/pos-orders', { person: shop.owner });

@@ -42,7 +42,7 @@ function patternOf(kind: string | undefined, first: string, more: string[]): Reg
   }
 }
 
-test('the styles ask for nothing that one of the oldest browsers lacks', () => {
+test('the styles use no feature that one of the oldest browsers lacks', () => {
   const lines =
     readBuiltFiles('css')
       .replace(/\n/g, '')
@@ -55,7 +55,7 @@ test('the styles ask for nothing that one of the oldest browsers lacks', () => {
   expect([...new Set(used)].sort()).toEqual(ALLOWED_FEATURES);
 });
 
-test('no regular expression is written as only later browsers read it', () => {
+test('no regular expression uses syntax that one of the oldest browsers lacks', () => {
   expect(readBuiltFiles('js').match(/RegExp\([^()]*,[`'"]\w*v\w*[`'"]\)|\(\?[ims-]+:/g)).toBeNull();
 });
 
@@ -86,7 +86,7 @@ test('a browser without ":has()" prints the receipt alone, and shows what is cho
   expect(await page.getByRole('article').isVisible()).toBe(true);
 });
 
-test('whoever comes with a browser that is too old reads which one to install', async () => {
+test('a browser that is too old shows which one to install', async () => {
   const page = await visit('/login');
   const advice = page.getByText('Este navegador es demasiado antiguo');
   await page.getByRole('heading').waitFor();

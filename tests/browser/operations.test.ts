@@ -13,7 +13,7 @@ async function save(page: Page, name = 'Guardar') {
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
 }
 
-test('a terminal keeps the registers that nobody touched, and no register gets lost on the way', async () => {
+test('editing a terminal keeps its unchanged registers', async () => {
   const { owner, location_id, cash, card } = await aShop();
   const { body } = await owner.post('/api/pos-cash/terminals', {
     ...{ location_id, terminal_name: 'Caja 1' },
@@ -45,7 +45,7 @@ test('a terminal keeps the registers that nobody touched, and no register gets l
   expect(await readTerminal()).toMatchObject({ registers: [{ name: 'Cajón', payment_method_ids: [cash] }] });
 });
 
-test('the permissions of a terminal show what everybody can do, and one tick takes nothing from the others', async () => {
+test('the access list of a terminal shows what each user can do, and changing one action affects no other user', async () => {
   const { owner, location_id, company_id } = await aShop();
   const form = { location_id, terminal_name: 'Caja 1' };
   const { terminal_id } = (await owner.post('/api/pos-cash/terminals', form)).body.data;
@@ -84,7 +84,7 @@ test('the permissions of a terminal show what everybody can do, and one tick tak
   expect(await ticked.count()).toBe(11);
 });
 
-test('who may add terminals is offered no places and payment methods that she may not create', async () => {
+test('a user who may add terminals is not offered to create locations and payment methods without the right', async () => {
   const { owner } = await aShop();
   const permissions = ['posTerminals.read', 'posTerminals.create', 'locations.read', 'paymentMethods.read'];
   await owner.post('/api/roles', { name: 'instaladora', permissions });
@@ -99,7 +99,7 @@ test('who may add terminals is offered no places and payment methods that she ma
   ).toBe(0);
 });
 
-test('a terminal gets the name of its place, which is no refusal any more, and none without a place', async () => {
+test('a new terminal is named after its location, which clears the error, and has no name without a location', async () => {
   const { owner } = await aShop();
   const page = await visit('/pos-terminals', { person: owner });
   await page.getByRole('button', { name: 'Añadir Terminal' }).first().click();
@@ -116,7 +116,7 @@ test('a terminal gets the name of its place, which is no refusal any more, and n
   expect(await name.inputValue()).toBe('');
 });
 
-test('who may not see sales reads why she cannot open the sale screen', async () => {
+test('a user without permission for sales reads why the sale screen cannot be opened', async () => {
   const { owner, location_id } = await anOpenShop();
   await owner.post('/api/roles', { name: 'bodega', permissions: ['posTerminals.read'] });
   const page = await visit('/pos-terminals', { person: await aColleague(owner, 'bodega', { location_id }) });

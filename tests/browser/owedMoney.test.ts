@@ -23,7 +23,7 @@ const settle = ({ owner, cash, terminal_id }: OpenShop, saleId: number, amount: 
   });
 
 barTest(
-  'when one of three shares comes back, all that the others pay has a name, once it is stored',
+  'after a shared bill gets smaller and its charge fails once, the money collected matches the stored sale',
   async () => {
     const shop = await aBar();
     const bar = await shareThree(shop);
@@ -51,7 +51,7 @@ barTest(
 );
 
 barTest(
-  'whoever pays a share with a large note reads the change, and the others owe only the rest',
+  'a person who pays a share with a large note gets the right change, and the others owe only the rest',
   async () => {
     const shop = await aBar();
     const bar = await shareThree(shop);
@@ -64,7 +64,7 @@ barTest(
   },
 );
 
-barTest('a customer who pays for all persons with a large note gets the change', async () => {
+barTest('the change due is shown when one customer pays for all persons with a large note', async () => {
   const shop = await aBar();
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Cerveza');
@@ -78,7 +78,7 @@ barTest('a customer who pays for all persons with a large note gets the change',
   expect(await bar.readChange()).toBe(30_000);
 });
 
-barTest('the change of one table does not stand above the next one', async () => {
+barTest('the change due of one table is not shown at the next one', async () => {
   const shop = await aBar();
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Cerveza');
@@ -90,7 +90,7 @@ barTest('the change of one table does not stand above the next one', async () =>
   expect(await bar.main.innerText()).not.toMatch('Cambio');
 });
 
-barTest('a debt that grows is paid to its end, though another till takes a part of it', async () => {
+barTest('a debt that grows can be paid completely, even if another till receives a part of it', async () => {
   const shop = await aBar();
   const sale = await lend(shop, 2);
   const bar = await reopenSale(sale, shop.owner);
@@ -101,7 +101,7 @@ barTest('a debt that grows is paid to its end, though another till takes a part 
   expect((await shop.owner.get('/api/credit-accounts/totals')).body.data.balance).toBe(0);
 });
 
-barTest('the cancelled debt of a client who was deleted is sold again', async () => {
+barTest('a cancelled credit sale whose client was deleted can be sold again', async () => {
   const shop = await aBar();
   const sale = await lend(shop, 2);
   await shop.owner.post(`/api/pos-sales/${sale}/cancel`);
@@ -114,7 +114,7 @@ barTest('the cancelled debt of a client who was deleted is sold again', async ()
 });
 
 barTest(
-  'a cashier who takes money on account learns that another till has taken a part of the debt',
+  'a cashier who takes a payment on account sees that another till has received a part of the debt',
   async () => {
     const shop = await aBar();
     const sale = await lend(shop, 2);
@@ -135,7 +135,7 @@ barTest(
   },
 );
 
-barTest('a debt that another till has taken just before is said to be paid', async () => {
+barTest('a debt that another till has just collected is shown as paid', async () => {
   const shop = await aBar();
   const sale = await lend(shop, 2);
   const bar = await openScreen('/credit-accounts', shop.owner);
@@ -145,7 +145,7 @@ barTest('a debt that another till has taken just before is said to be paid', asy
   await bar.page.getByRole('dialog').getByText('Ya no hay saldo pendiente').waitFor();
 });
 
-barTest('after a refusal, a payment on account is still what the customer has handed over', async () => {
+barTest('after a refusal, a payment on account keeps the typed amount', async () => {
   const shop = await aBar();
   await lend(shop, 2);
   const bar = await openScreen('/credit-accounts', shop.owner);
@@ -166,7 +166,7 @@ barTest('after a refusal, a payment on account is still what the customer has ha
 });
 
 barTest(
-  'when the register of a payment on account closes, the money goes into none that the cashier has not chosen',
+  'when the register of a payment on account closes, the cashier has to choose another one',
   async () => {
     const shop = await aBar();
     const { owner, cash, session_id } = shop;

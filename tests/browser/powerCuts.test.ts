@@ -63,14 +63,14 @@ async function aDevice(left: Record<string, string>, copy?: Record<string, strin
 
 test.each([
   { version: 'without a copy', number: undefined, copy: undefined },
-  { version: 'whose copy never held them', number: '3', copy: { lasting: 3, 'sent:x': '{}' } },
+  { version: 'whose copy had no tables', number: '3', copy: { lasting: 3, 'sent:x': '{}' } },
   {
-    version: 'whose copy held some',
+    version: 'whose copy had some tables',
     number: '3',
     copy: { lasting: 3, [accountsOf(bar)]: tables() },
   },
 ])(
-  'the first power cut after the update from a version $version takes no table',
+  'the first power cut after the update from a version $version loses no open table',
   async ({ number, copy }) => {
     const page = await aDevice(
       {
@@ -91,7 +91,7 @@ test.each([
   },
 );
 
-test('what the version before had copied comes back when the update begins with the power cut', async () => {
+test('the copy of the previous version is restored when the update starts after a power cut', async () => {
   const page = await aDevice(
     { lasting: '3', [accountsOf(bar)]: tables('Paid'), [accountsOf(terrace)]: tables('Rosa') },
     { lasting: 5, [accountsOf(bar)]: tables('Ana') },
@@ -100,7 +100,7 @@ test('what the version before had copied comes back when the update begins with 
   await expectTables(page, terrace, 'Rosa');
 });
 
-test('what a window does that was opened before the update, no power cut undoes', async () => {
+test('changes made in a window from before the update survive a power cut', async () => {
   const page = await aDevice({ [accountsOf(bar)]: tables('Ana') });
   const earlier = await page.context().newPage();
   await earlier.goto('/health');
@@ -118,7 +118,7 @@ test('what a window does that was opened before the update, no power cut undoes'
   await expectTables(page, bar, 'Luis');
 });
 
-test('whoever has signed out stays so after a power cut', async () => {
+test('a user who has signed out stays signed out after a power cut', async () => {
   const page = await visit('/categories', { person: shop.owner });
   const signOut = page.getByRole('button', { name: 'Cerrar sesión' }).first();
   await signOut.waitFor();
@@ -152,7 +152,7 @@ async function blockDiskCopy(page: Page) {
   return holder;
 }
 
-test('a copy that comes late takes nothing back that was done meanwhile, and still knows the rest', async () => {
+test('a copy that is restored late overwrites no newer change, and still restores the rest', async () => {
   const page = await aDevice({ [accountsOf(bar)]: tables('Ana'), [accountsOf(terrace)]: tables('Rosa') });
   const till = aWaiter(page);
   await page.goto(`/pos-sale/${bar}`);
@@ -176,7 +176,7 @@ test('a copy that comes late takes nothing back that was done meanwhile, and sti
   await page.getByText('$ 9.000').first().waitFor();
 });
 
-test('whoever sells at one table before the copy has come finds the others all the same', async () => {
+test('tables restored from a late copy appear together with the one used in the meantime', async () => {
   const page = await aDevice({ [accountsOf(bar)]: tables('Ana') });
   const till = aWaiter(page);
   await page.goto(`/pos-sale/${bar}`);
@@ -198,16 +198,19 @@ test('whoever sells at one table before the copy has come finds the others all t
 
 test.each([
   {
-    browser: 'refuses the copy',
+    browser: 'has no IndexedDB',
     spoil: () => Object.defineProperty(window, 'indexedDB', { value: undefined }),
   },
   {
-    browser: 'refuses messages between windows',
+    browser: 'has no BroadcastChannel',
     spoil: () => Object.defineProperty(window, 'BroadcastChannel', { value: undefined }),
   },
-  { browser: 'never opens the copy', spoil: () => Object.assign(IDBFactory.prototype, { open: () => ({}) }) },
   {
-    browser: 'closes the copy whenever it likes',
+    browser: 'never opens IndexedDB',
+    spoil: () => Object.assign(IDBFactory.prototype, { open: () => ({}) }),
+  },
+  {
+    browser: 'closes IndexedDB at random',
     spoil: () => {
       const { transaction } = IDBDatabase.prototype;
       let calls = 0;
@@ -218,7 +221,7 @@ test.each([
       };
     },
   },
-])('a shop whose browser $browser sells', async ({ spoil }) => {
+])('a shop can sell with a browser that $browser', async ({ spoil }) => {
   const page = await visit('/health', { person: shop.owner, shell: spoil });
   // Simulates plain HTTP without Web Locks, where the client uses such a database as a cross-tab lock.
   await page.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));

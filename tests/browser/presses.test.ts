@@ -215,7 +215,7 @@ const pressInFront = (page: Page, name: string | RegExp) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
 
 test.each(ENTER_PATTERNS)(
-  'Enter that is pressed $way ends one thing at the counter, and not the next',
+  'Enter pressed $way confirms one step at the counter, and not the next',
   async way => {
     const shop = await anOpenShop({ products: goods });
     const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
@@ -247,7 +247,7 @@ test.each(ENTER_PATTERNS)(
 );
 
 test.each(ENTER_PATTERNS)(
-  'Enter that is pressed $way closes no register, only its button does',
+  'Enter that is pressed $way does not close a register, only its button does',
   async way => {
     const { owner, company_id, location_id, cash, card } = await aShop();
     const payment_method_ids = [card, cash];
@@ -282,7 +282,7 @@ test.each(ENTER_PATTERNS)(
   },
 );
 
-test('every press counts on what has been in sight, and none on a receipt that has only just opened', async () => {
+test('repeated presses count on visible controls, but not on a receipt that has just opened', async () => {
   const page = await visit(COUNTER, { person: owner });
   for (const name of [/^Arroz/, /^Pan/, /^Agua/]) await press(page, name);
   const more = page.getByRole('button', { name: 'Aumentar cantidad' }).first();
@@ -314,7 +314,7 @@ test('every press counts on what has been in sight, and none on a receipt that h
   expect(await page.getByRole('article').count()).toBe(1);
 });
 
-test('"Back" closes what is in front, keeps what was typed, and leaves the screen only then', async () => {
+test('"Back" closes the topmost layer, keeps the typed text, and only then leaves the screen', async () => {
   const page = await visit('/categories', { person: owner, viewport: { width: 390, height: 844 } });
   const dialog = page.getByRole('dialog');
   await page.getByRole('button', { name: 'Abrir menú' }).click();

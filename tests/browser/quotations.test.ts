@@ -14,7 +14,7 @@ async function save(page: Page) {
   await waitForClosedDialog(page);
 }
 
-test('an offer is sent to a client, changed the next day and sold once, though its answer is lost', async () => {
+test('a quotation can be sent to a client, changed the next day and sold once, even if its response is lost', async () => {
   const shop = await anOpenShop({
     products: [{ name: 'Arroz', price: 1000, stock: 10 }, { name: 'Aceite' }],
   });
@@ -75,7 +75,7 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   await nextDay.getByText('-3', { exact: true }).waitFor();
 });
 
-test('an offer is sold for the total that the dialog shows, not for that of a colleague who changes it meanwhile', async () => {
+test('a quotation is sold only for the total that the dialog shows, even if a colleague changes it meanwhile', async () => {
   const shop = await anOpenShop({ products: [{ price: 37_000 }] });
   const { owner, products, client_id } = shop;
   const offer = (quantity: number) => ({ client_id, items: [{ product_id: products[0], quantity }] });
@@ -97,7 +97,7 @@ test('an offer is sold for the total that the dialog shows, not for that of a co
   ]);
 });
 
-test('an offer is stored for the total that its form shows, with the agreed price and the changes of a colleague', async () => {
+test('a quotation is stored only with the total that its form shows, with the agreed price and the changes of a colleague', async () => {
   const { owner, products } = await anOpenShop();
   const line = { product_id: products[0], quantity: 2, unit_price: 900 };
   const { quotation_id } = (await owner.post(PATH, { items: [line, line] })).body.data;
@@ -120,7 +120,7 @@ test('an offer is stored for the total that its form shows, with the agreed pric
   });
 });
 
-test('offers that got lost without a connection are told apart by client and total', async () => {
+test('unsent quotations are listed with their client and total', async () => {
   const { owner } = await anOpenShop();
   const page = await visit('/quotations', { person: owner });
   for (const quantity of ['2', '3']) {
@@ -139,7 +139,7 @@ test('offers that got lost without a connection are told apart by client and tot
   await page.getByText(/Doña Rosa · \$\s3\.000.*No quedó guardado/).waitFor();
 });
 
-test('a changed offer keeps what its form does not show, and loses what has gone', async () => {
+test('a changed quotation keeps the values that its form does not show, and loses deleted products and clients', async () => {
   const shop = await anOpenShop({
     products: [
       { name: 'Arroz', stock: 50 },
@@ -193,7 +193,7 @@ test('a changed offer keeps what its form does not show, and loses what has gone
   expect(sale).toMatchObject({ client: null, payment_status: 'PAID', payments: [{ amount: 9800 }] });
 });
 
-test('who may lend nowhere is told so and sells nothing, and otherwise the first choice is where she may', async () => {
+test('a seller without the right to give credit reads so and sells nothing, and a terminal where she has it is preselected', async () => {
   const shop = await anOpenShop();
   const { owner, terminal_id, location_id, products } = shop;
   const permissions = ['quotations.read', 'quotations.convert', 'locations.read', 'posTerminals.read'];
@@ -222,7 +222,7 @@ test('who may lend nowhere is told so and sells nothing, and otherwise the first
   ]);
 });
 
-test('a terminal that is deleted while an offer is converted is not replaced by another one unseen', async () => {
+test('a terminal that is deleted during the conversion of a quotation is not silently replaced by another one', async () => {
   const { owner, location_id, products } = await anOpenShop();
   const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Mostrador' });
   await owner.post(PATH, { items: [{ product_id: products[0] }] });
@@ -239,7 +239,7 @@ test('a terminal that is deleted while an offer is converted is not replaced by 
   await waitForClosedDialog(page);
 });
 
-test('a form is offered to those who can fill it in, and says what the shop still lacks', async () => {
+test('the quotation form is offered only to users who can complete it, and says what the shop still lacks', async () => {
   const owner = await anOwner();
   await owner.post('/api/roles', {
     name: 'cotizador',

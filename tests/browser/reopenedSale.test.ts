@@ -8,7 +8,7 @@ import { pauseBetweenPresses } from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
-test('a credit that is opened again and paid lands in the open register, once', async () => {
+test('a sale on credit that is edited and paid counts in the open register, once', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3, price: 1000 }] });
   const [rice = 0] = shop.products;
   const { sale_id, invoice_number } = await shop.lend(rice, 2);
@@ -49,7 +49,7 @@ test('a credit that is opened again and paid lands in the open register, once', 
   await expect.poll(() => page.getByRole('button', { name: 'Aumentar cantidad' }).isDisabled()).toBe(true);
 });
 
-test('a sale that was stored as cash by mistake moves to the card, once it is saved', async () => {
+test('the payment method of a stored sale can be corrected from cash to card', async () => {
   const { owner, products, card, sell } = await anOpenShop({ products: [{ price: 1000 }] });
   const { sale_id } = (await sell(products[0] ?? 0, 2)).body.data.sale;
   const page = await visit(`/pos-orders/edit/${sale_id}`, { person: owner });
@@ -69,7 +69,7 @@ test('a sale that was stored as cash by mistake moves to the card, once it is sa
 test.each([
   { paid: 'by card', reason: 'Sin efectivo no se puede dar cambio' },
   { paid: 'into a register that is closed', reason: 'Una caja cerrada ya contó más dinero' },
-])('a sale that was paid $paid gives nothing back', async ({ paid, reason }) => {
+])('lowering a sale that was paid $paid offers no refund', async ({ paid, reason }) => {
   const { owner, products, card, cash, sell, session_id, terminal_id } = await anOpenShop();
   const isClosed = paid !== 'by card';
   const sale = await sell(products[0] ?? 0, 8, { payment_method_id: isClosed ? cash : card });
@@ -86,7 +86,7 @@ test.each([
   expect(await page.getByRole('dialog').getByText('$ 400').count()).toBe(0);
 });
 
-test('a sale of yesterday that is opened again asks for the difference, lends only the rest, and takes it later', async () => {
+test('editing a sale of yesterday charges only the difference, which can also be sold on credit and paid later', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 10, price: 10_000 }] });
   const { owner, card, cash, terminal_id } = shop;
   const byCard = { payments: [{ payment_method_id: card, amount: 10_000 }], client_id: shop.client_id };
@@ -148,7 +148,7 @@ test('a sale of yesterday that is opened again asks for the difference, lends on
   expect(today.totals.net_sales_amount).toBe(30_000);
 });
 
-test('a sale whose client was deleted names the client, and nobody is lent it without another one', async () => {
+test('an edited sale names its deleted client, and can be sold on credit only to another one', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const { owner, client_id } = shop;
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1, { client_id })).body.data.sale;
@@ -164,7 +164,7 @@ test('a sale whose client was deleted names the client, and nobody is lent it wi
   expect(await page.getByRole('button', { name: /^Fiar/ }).isDisabled()).toBe(true);
 });
 
-test('the server learns who owes a sale and who shared it, and keeps that when the sale is changed', async () => {
+test('the server stores the debtor and the shares of a sale, and keeps them when the sale is changed', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Pizza', price: 30_000 }] });
   const { owner, terminal_id, client_id } = shop;
   const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
@@ -202,7 +202,7 @@ test('the server learns who owes a sale and who shared it, and keeps that when t
   expect(await finish()).toMatchObject({ sale_id, notes, total_amount: 60_000 });
 });
 
-test('an account ends when somebody else collects its credit or cancels its sale', async () => {
+test('an open account is closed when a colleague has collected its debt or cancelled its sale', async () => {
   const shop = await anOpenShop({
     products: [
       { name: 'Arroz', price: 1000 },

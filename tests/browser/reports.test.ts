@@ -11,7 +11,7 @@ const today = formatBusinessDateTime().slice(0, 10);
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 const rowsOf = async (page: Page) => (await page.locator('tbody tr').allTextContents()).join('\n');
 
-test('the owner looks up what was sold, narrows it, takes it home in a file and sees its chart', async () => {
+test('the owner can find, filter and export sales, and see their chart', async () => {
   const shop = await anOpenShop({
     products: [
       { name: 'Piña, madura', price: 1000, stock: 50 },
@@ -132,7 +132,7 @@ test('a report is sorted on a phone, too', async () => {
   await expect.poll(() => rowsOf(page)).toMatch(/Ron.*Agua.*Agua/s);
 });
 
-test('whoever may only read reports takes none of them home', async () => {
+test('a user who may only read reports cannot export them', async () => {
   const { owner } = await anOpenShop({ products: [{ stock: 0 }] });
   await owner.post('/api/roles', { name: 'reader', permissions: ['reports.read'] });
   const page = await visit('/reports/zero-quantity-alerts', { person: await aColleague(owner, 'reader') });
@@ -140,7 +140,7 @@ test('whoever may only read reports takes none of them home', async () => {
   expect(await page.getByRole('button', { name: 'Exportar a Excel' }).count()).toBe(0);
 });
 
-test('a place that was chosen on the device narrows only the reports of users who can change it', async () => {
+test('a location selected on the device filters reports only for users who can change it', async () => {
   const { owner } = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
   await owner.post('/api/locations', { name: 'Bodega' });
   await owner.post('/api/roles', { name: 'reader', permissions: ['reports.read'] });
@@ -172,7 +172,7 @@ test('a place that was chosen on the device narrows only the reports of users wh
   expect(await page.getByRole('button', { name: 'Puntos y terminales' }).count()).toBe(0);
 });
 
-test('a report that did not arrive says so, and keeps what was typed', async () => {
+test('a report that fails to load shows an error, and keeps the typed search', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
   const page = await visit('/reports/critical-stock-levels', { person: shop.owner });
   await page.getByText('(1 ubicación, 1 producto crítico o agotado)').waitFor();

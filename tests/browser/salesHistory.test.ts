@@ -137,7 +137,7 @@ test('on a tablet the history pushes no button out of sight', async () => {
   }
 });
 
-test('a sale that was paid on account cannot be edited, and one that is partly paid only takes the rest', async () => {
+test('a credit sale that was paid off cannot be edited, and for a partly paid one only the balance can be charged', async () => {
   const shop = await anOpenShop();
   const [open, partly, settled] = await lend(shop, 3);
   await settle(shop, partly?.sale_id, 400);
@@ -165,7 +165,7 @@ test('a sale that was paid on account cannot be edited, and one that is partly p
   expect(sold).toMatchObject({ payment_status: 'PAID', total_amount: 1000, client_id: shop.client_id });
 });
 
-test('"I paid on Saturday" is answered by the history of a client', async () => {
+test('the history of a client shows each payment with its day', async () => {
   const shop = await anOpenShop();
   const [sale] = await lend(shop, 1);
   await settle(shop, sale?.sale_id, 400);
@@ -184,7 +184,7 @@ test('"I paid on Saturday" is answered by the history of a client', async () => 
     .waitFor();
 });
 
-test('a sale is opened again only where somebody may sell', async () => {
+test('a sale can be edited only by users who may sell at its terminal', async () => {
   const shop = await anOpenShop();
   const { owner, terminal_id, location_id, cash } = shop;
   const registers = [{ name: 'Caja 2', payment_method_ids: [cash] }];
@@ -210,7 +210,7 @@ test('a sale is opened again only where somebody may sell', async () => {
   await restore(there).waitFor({ state: 'detached' });
 });
 
-test('a payment for ten sales pays them in their order, though a request and an answer are lost', async () => {
+test('a payment for ten sales pays the oldest first, even if a request and a response are lost', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
   const sales = await lend(shop, 10);
   const page = await visit('/credit-accounts', { person: shop.owner });
@@ -238,7 +238,7 @@ test('a payment for ten sales pays them in their order, though a request and an 
   expect(totals.net_sales_amount).toBe(9500);
 });
 
-test('money for a credit goes into another register while that of the sale is closed, and into none without one', async () => {
+test('a debt can be paid into another open register while that of the sale is closed, and not without an open one', async () => {
   const shop = await anOpenShop();
   const { owner, location_id, cash } = shop;
   const [sale] = await lend(shop, 1);
@@ -271,7 +271,7 @@ test('money for a credit goes into another register while that of the sale is cl
   expect(totals.net_sales_amount).toBe(1000);
 });
 
-test('whose debt is shown stays so when a payment sorts the list anew, until another register has collected it', async () => {
+test('the selected client stays selected when a payment reorders the list, until the debt is paid at another register', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
   const [sale] = await lend(shop, 1);
   const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
@@ -295,7 +295,7 @@ test('whose debt is shown stays so when a payment sorts the list anew, until ano
   expect(await page.getByLabel('Valor del abono').count()).toBe(0);
 });
 
-test('while others lend, nobody else comes in sight, and no sale stands under the name of another client', async () => {
+test('the selected client stays selected while others buy on credit, and each sale is shown under its own client', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
   const [sale] = await lend(shop, 1);
   const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
@@ -318,7 +318,7 @@ test('while others lend, nobody else comes in sight, and no sale stands under th
   await history.getByText(`${sale?.invoice_number}`).waitFor({ state: 'detached' });
 });
 
-test('the client who was searched pays, not the one who was chosen before', async () => {
+test('after a search, a payment goes to the client found, not to the one selected before', async () => {
   const shop = await anOpenShop();
   await lend(shop, 1);
   const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
@@ -344,7 +344,7 @@ test('the client who was searched pays, not the one who was chosen before', asyn
   await page.getByText('Selecciona un cliente para ver sus cuentas.').waitFor();
 });
 
-test('clients of the same name are told apart, and a payment for several sales is found by its whole amount', async () => {
+test('clients of the same name can be distinguished, and the history shows the whole amount of a payment for several sales', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
   const { company_id } = shop;
@@ -366,7 +366,7 @@ test('clients of the same name are told apart, and a payment for several sales i
     .waitFor();
 });
 
-test('customers without a name pay their own sales, not the oldest one', async () => {
+test('sales on credit without a client are paid one by one, not starting with the oldest', async () => {
   const shop = await anOpenShop();
   const [product = 0] = shop.products;
   const oldest = await shop.lend(product, 3, null);
@@ -384,7 +384,7 @@ test('customers without a name pay their own sales, not the oldest one', async (
   expect(open).toMatchObject([{ sale_id: oldest.sale_id, paid: 0 }]);
 });
 
-test('a cancellation takes back the payments that it lists, and no others', async () => {
+test('a cancellation refunds only the payments that its dialog lists', async () => {
   const shop = await anOpenShop();
   const [sale] = await lend(shop, 1);
   await settle(shop, sale?.sale_id, 400);

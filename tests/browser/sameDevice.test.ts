@@ -5,7 +5,7 @@ import { accountsKey, readDiskCopy } from '../support/visit.ts';
 import type { Waiter } from '../support/waiter.ts';
 
 barTest(
-  'a sale that is opened again comes to the front where it was asked for, and nowhere else',
+  'a sale opened for editing is shown in the window that opened it, and not in another one',
   async () => {
     const shop = await aBar();
     for (let sold = 0; sold < 5; sold += 1) await shop.sell(shop.products[0] ?? 0, 1);
@@ -61,7 +61,7 @@ barTest('idle windows write nothing to the device', async () => {
 
 /** Browsers have no Web Locks over plain HTTP. */
 for (const protocol of ['https', 'http']) {
-  barTest(`two windows of a device that sell at the same time over ${protocol} lose nothing`, async () => {
+  barTest(`two windows of a device that sell simultaneously over ${protocol} lose nothing`, async () => {
     const shop = await aBar();
     const bar = await openCounter(shop, shop.owner);
     if (protocol === 'http') {
@@ -92,7 +92,7 @@ for (const protocol of ['https', 'http']) {
 /** Free products have to be stored, too, because they change the stock. */
 for (const price of [2000, 0]) {
   barTest(
-    `what another window puts into a table for ${price} while it is charged is charged, too`,
+    `products for ${price} that another window adds to a table during its charge are charged, too`,
     async () => {
       const shop = await anOpenShop({
         products: [
@@ -159,7 +159,7 @@ barTest('a new window continues the last order, unless another one shows it', as
   expect(await left.collect()).toBe(3000);
 });
 
-barTest('a window that has left the last order to another one does not hide it from the next', async () => {
+barTest('an order that a closed window had open is shown in the next window', async () => {
   const shop = await aBar();
   const left = await openCounter(shop, shop.owner);
   await left.order('Agua');
@@ -171,7 +171,7 @@ barTest('a window that has left the last order to another one does not hide it f
   expect(await next.collect()).toBe(3000);
 });
 
-barTest('two windows of one counter share its tables, and a table that is charged goes in both', async () => {
+barTest('two windows of one terminal share its tables, and a charged table disappears in both', async () => {
   const shop = await aBar();
   const left = await openCounter(shop, shop.owner);
   const right = await openSecondWindow(left);
@@ -189,7 +189,7 @@ barTest('two windows of one counter share its tables, and a table that is charge
   await right.button('Mesa 2').waitFor();
 });
 
-barTest('a product that another window has removed cannot be shared', async () => {
+barTest('the form for sharing a product closes when another window removes the product', async () => {
   const shop = await aBar();
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Cerveza');
@@ -200,7 +200,7 @@ barTest('a product that another window has removed cannot be shared', async () =
   await bar.page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-barTest('a cashier who serves a table is told when another window has charged it', async () => {
+barTest('a cashier who has a table open is told when another window has charged it', async () => {
   const shop = await aBar();
   const bar = await openCounter(shop, shop.owner);
   await bar.order('Agua');

@@ -68,7 +68,7 @@ async function anOwnerAt(baseURL: string, goods: Goods, username = 'rosa') {
   return { person, send, readTotals, counter: `/pos-sale/${terminal_id}` };
 }
 
-test('a shop that begins in earnest knows nothing of its practice, nor does one shop of the other', async () => {
+test('two shops at the same address do not share open accounts or unconfirmed sales on the device', async () => {
   const { baseURL, open, stop } = await anAddress();
   await open('practice');
   const { person, counter, readTotals } = await anOwnerAt(baseURL, { Agua: 2500 });
@@ -104,7 +104,7 @@ test('a shop that begins in earnest knows nothing of its practice, nor does one 
   expect(await readTotals()).toEqual([2500, 5000]);
 });
 
-test('after an update the tables are there for their company alone, though its session is over, an answer lost and a product renamed', async () => {
+test('after an update, open tables belong to their company only, even with an expired session, a lost response and a renamed product', async () => {
   const { baseURL, open } = await anAddress();
   await open('shop');
   const { person, send, counter, readTotals } = await anOwnerAt(baseURL, { Agua: 2500 });
@@ -146,7 +146,7 @@ test('after an update the tables are there for their company alone, though its s
   expect(await readTotals()).toEqual([2500]);
 });
 
-test('after a return to a backup, nobody is charged for the sale of another customer', async () => {
+test('after a backup is restored, an edited sale is not charged to another sale with the same id', async () => {
   const { baseURL, open, stop, copy } = await anAddress();
   await open('shop');
   const { person, send, readTotals } = await anOwnerAt(baseURL, { Agua: 3000, Pan: 2000 });

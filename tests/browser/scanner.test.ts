@@ -155,7 +155,7 @@ test.each<[speeds: number[], control: string | RegExp, ...presses: (string | Reg
   },
 );
 
-test('with the payment open a scanner changes no amount, and a quick hand pays', async () => {
+test('with the payment form open, a scanner changes no amount, and fast typing can pay', async () => {
   const page = await visit(COUNTER, { person: owner });
   await press(page, /^Agua/);
   await press(page, /^Cobrar pedido/);
@@ -173,7 +173,7 @@ test('with the payment open a scanner changes no amount, and a quick hand pays',
   await page.getByRole('dialog').getByText('$ 94.400').waitFor();
 });
 
-test('Enter pays after a code that has no end, and that the amount received has refused', async () => {
+test('Enter still pays after the amount received has refused a scanned code without a final Enter', async () => {
   const page = await visit(COUNTER, { person: owner });
   await press(page, /^Agua/);
   await press(page, /^Cobrar pedido/);
@@ -187,7 +187,7 @@ test('Enter pays after a code that has no end, and that the amount received has 
   await page.getByRole('dialog').getByText('$ 400').waitFor();
 });
 
-test('a scanner never selects who owes the money, and a quick hand does', async () => {
+test('a scanner cannot select the client of a credit sale, and fast typing can', async () => {
   const page = await visit(COUNTER, { person: owner });
   await press(page, /^Agua/);
   await press(page, /^Cobrar pedido/);
@@ -205,7 +205,7 @@ test('a scanner never selects who owes the money, and a quick hand does', async 
   await scanEverything(await scanner(page), SCANNERS, focus, readClient, () => 'Ana', codes);
 });
 
-test('a code in a list or a date changes neither them nor a field that depends on them', async () => {
+test('a code scanned into a list or a date changes neither it nor a dependent field', async () => {
   const page = await visit('/stock-movements', { person: owner });
   await press(page, 'Añadir Movimiento');
   const field = (label: string) => page.getByLabel(label, { exact: true });
@@ -235,7 +235,7 @@ test('a code in a list or a date changes neither them nor a field that depends o
   }
 });
 
-test('a quick hand continues what it has typed in the search', async () => {
+test('fast typing continues the text in the search', async () => {
   const page = await visit(COUNTER, { person: owner });
   await searchOf(page).focus();
   const type = await quickKeys(page, 50, { isOverlapping: true });
@@ -272,7 +272,7 @@ test.each([
   { screen: '/products', open: 'Añadir Producto', name: 'Nombre del producto *', field: 'SKU o codigo' },
   { screen: '/products', open: 'Presentaciones', name: 'Nombre', field: 'Código de barras' },
   { screen: '/clients', open: 'Añadir Cliente', name: 'Nombre del Cliente *', field: 'Teléfono' },
-])('$screen, $open: "$field" takes a code, and only the next Enter stores the form', async row => {
+])('$screen, $open: "$field" accepts a scanned code, and only the next Enter stores the form', async row => {
   const page = await visit(row.screen, { person: owner });
   // The oldest product, which has a price.
   await page.getByRole('button', { name: row.open }).last().click();
@@ -288,7 +288,7 @@ test.each([
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-test('the product with exactly the scanned code is found first, and gets the goods', async () => {
+test('the product with exactly the scanned code is listed first, and is selected for the stock movement', async () => {
   const { owner, products, terminal_id, stockOf } = await anOpenShop({
     products: [{ name: 'Arroz' }, { name: 'Sal' }, { name: 'Café', stock: 0 }],
   });

@@ -3,7 +3,7 @@ import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { fill, signIn as keepSession, press, visit } from '../support/visit.ts';
 
-test('an update that cannot be shown leaves the shop open', async () => {
+test('the client still works if the notice of an update fails to load', async () => {
   const page = await visit('/login');
   const data = { updateAvailable: true, currentVersion: '9.0.0', platform: 'web' };
   await page.route('**/api/app-version?*', route => route.fulfill({ json: { success: true, data } }));
@@ -13,7 +13,7 @@ test('an update that cannot be shown leaves the shop open', async () => {
   await page.getByLabel('Language').waitFor();
 });
 
-test('whoever may not read the company sees prices in its currency all the same', async () => {
+test('a user who may not read the company sees prices in its currency, too', async () => {
   const owner = await anOwner();
   await owner.put(`/api/companies/${owner.user.company_id}`, { currency: 'USD' });
   await owner.post('/api/products', { name: 'Arroz', selling_price: 5, cost_price: 3 });
@@ -22,7 +22,7 @@ test('whoever may not read the company sees prices in its currency all the same'
   await page.getByRole('cell', { name: '$5.00' }).waitFor();
 });
 
-test('a filter in the words of one language hides nothing in another', async () => {
+test('a filter set in one language hides no matching product in another', async () => {
   const owner = await anOwner();
   await owner.post('/api/products', { name: 'Arroz' });
   const page = await visit('/products', { person: owner });
@@ -36,7 +36,7 @@ test('a filter in the words of one language hides nothing in another', async () 
   await page.getByText('Arroz').waitFor();
 });
 
-test('a name with two blanks in it is found by a filter that it was chosen for', async () => {
+test('a filter by a name with two spaces finds its product', async () => {
   const owner = await anOwner();
   for (const name of ['Pan  de yuca', 'Arroz']) await owner.post('/api/products', { name });
   const page = await visit('/products', { person: owner });
@@ -47,7 +47,7 @@ test('a name with two blanks in it is found by a filter that it was chosen for',
   await page.getByRole('cell', { name: 'Pan de yuca' }).waitFor();
 });
 
-test('a record that could not be read cannot be saved, and an emptied field is gone from its list', async () => {
+test('a record that failed to load cannot be saved, and a cleared field disappears from its list', async () => {
   const owner = await anOwner();
   const { body } = await owner.post('/api/clients', { name: 'Doña Rosa', phone: '300 555 1212' });
   const path = `/api/clients/${body.data.client_id}`;
@@ -73,7 +73,7 @@ test('a record that could not be read cannot be saved, and an emptied field is g
   expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('');
 });
 
-test('without a network a list says so, and comes back with it', async () => {
+test('without a network a list shows an error, and can be loaded again with it', async () => {
   const owner = await anOwner();
   await owner.post('/api/clients', { name: 'Doña Rosa' });
   const page = await visit('/clients', { person: owner });
@@ -90,7 +90,7 @@ test('without a network a list says so, and comes back with it', async () => {
   await page.getByRole('heading', { name: 'Gestión de Ubicaciones' }).waitFor();
 });
 
-test('the way to the counter is found again after a failed question, and a slow server counts as there', async () => {
+test('the button to sell works after a failed request for the terminals, and with a slow server', async () => {
   const { owner } = await anOpenShop();
   const page = await visit('/login');
   const terminals = '**/api/pos-terminals?limit=100*';
@@ -124,17 +124,17 @@ test('the language that was chosen last stays, whichever texts arrive first', as
   expect(await language.inputValue()).toBe('es');
 });
 
-test('a client is said to be missing only once the server has answered the search', async () => {
+test('a client is reported as missing only after the server has answered the search', async () => {
   const owner = await anOwner();
   await owner.post('/api/clients', { name: 'Rosa Pérez' });
   const page = await visit('/clients', { person: owner });
   const row = page.getByRole('cell', { name: 'Rosa Pérez' });
-  const nobody = page.getByText('No se encontraron clientes que coincidan con tu búsqueda.');
+  const noMatches = page.getByText('No se encontraron clientes que coincidan con tu búsqueda.');
   const search = page.getByRole('textbox');
   const isSearched = (text: string) => page.waitForRequest(`**/api/clients?*search=${text}*`);
   await row.waitFor();
   await search.fill('Roza');
-  await nobody.waitFor();
+  await noMatches.waitFor();
 
   // The answers are late from now on.
   let answers = Promise.withResolvers<void>();
@@ -145,11 +145,11 @@ test('a client is said to be missing only once the server has answered the searc
   });
   // A longer text cannot find more.
   await Promise.all([isSearched('Rozal'), search.fill('Rozal')]);
-  expect(await nobody.isVisible()).toBe(true);
+  expect(await noMatches.isVisible()).toBe(true);
   await search.fill('Ro');
-  expect(await nobody.count()).toBe(0);
+  expect(await noMatches.count()).toBe(0);
   await Promise.all([isSearched('Ros'), search.fill('Ros')]);
-  expect(await nobody.count()).toBe(0);
+  expect(await noMatches.count()).toBe(0);
   expect(await page.getByText('0 clientes').count()).toBe(0);
   answers.resolve();
   await row.waitFor();
@@ -158,7 +158,7 @@ test('a client is said to be missing only once the server has answered the searc
   await owner.post('/api/clients', { name: 'Roza Díaz' });
   answers = Promise.withResolvers();
   await Promise.all([isSearched('Roza'), search.fill('Roza')]);
-  expect(await nobody.count()).toBe(0);
+  expect(await noMatches.count()).toBe(0);
   answers.resolve();
   await page.getByRole('cell', { name: 'Roza Díaz' }).waitFor();
 
@@ -167,7 +167,7 @@ test('a client is said to be missing only once the server has answered the searc
   await page.getByText('No pudimos cargar los datos').waitFor();
 });
 
-test('a list whose search is cleared begins on its first page', async () => {
+test('clearing the search of a list returns to its first page', async () => {
   const owner = await anOwner();
   for (const number of [1, 2, 3, 4, 5, 6]) await owner.post('/api/clients', { name: `Cliente ${number}` });
   const page = await visit('/clients', { person: owner });
@@ -180,7 +180,7 @@ test('a list whose search is cleared begins on its first page', async () => {
   await page.getByText('1 - 5 de 6 clientes').waitFor();
 });
 
-test('whoever wants to sell is asked where once there is another counter, and comes back from it', async () => {
+test('a user chooses a terminal when there are several, and can go back from it', async () => {
   const { owner, terminal_id, location_id, cash } = await anOpenShop();
   const page = await visit('/clients', { person: owner });
   await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
@@ -228,7 +228,7 @@ test('a form that was opened while the terminals are being read stays open', asy
   await page.getByRole('cell', { name: 'Doña Luz' }).waitFor();
 });
 
-test('while the server is away, the sign-in form goes on saying so', async () => {
+test('while the server cannot be reached, the sign-in form keeps saying so', async () => {
   const page = await visit('/');
   const companies = '**/auth/login-companies*';
   await page.route(companies, route => route.abort());

@@ -44,7 +44,7 @@ async function leaveDialog() {
 test.each([
   [1280, 800],
   [390, 844],
-])('the controls can be read by everybody at %i × %i, and fit the window', async (width, height) => {
+])('the controls are accessible at %i × %i, and fit the window', async (width, height) => {
   await openControls(width, height);
   expect(await findAccessibilityViolations(page)).toEqual([]);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
@@ -64,9 +64,9 @@ test('a dialog takes the focus and gives it back', async () => {
 });
 
 test.each([
-  ['a press beside a form', () => page.mouse.click(5, 5)],
+  ['a press outside', () => page.mouse.click(5, 5)],
   ['Escape', () => page.keyboard.press('Escape')],
-])('%s closes it only while nobody has written in it', async (_, leave) => {
+])('%s closes a form only while it is unchanged', async (_, leave) => {
   await openControls(1280, 800);
   await page.clock.install();
   const tryToLeave = async () => {
@@ -85,7 +85,7 @@ test.each([
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-test('a press beside a dialog that nobody has seen yet leaves it open, and the next one closes it', async () => {
+test('a press outside a dialog that has just opened is ignored, and the next one closes it', async () => {
   await openControls(1280, 800);
   await page.clock.install();
   await page.clock.pauseAt(Date.now() + 60_000);
@@ -106,7 +106,7 @@ test('a form can be written in as soon as it opens', async () => {
   await expectFocus(page.getByLabel('Nombre', { exact: true }));
 });
 
-test('keys alone choose from a list, turn its pages and use its rows', async () => {
+test('lists, pages and rows can be used with the keyboard alone', async () => {
   await openControls(390, 844);
   const unit = page.getByLabel('Unidad base de inventario');
   await unit.focus();
@@ -129,7 +129,7 @@ test('keys alone choose from a list, turn its pages and use its rows', async () 
   await expectFocus(actions);
 });
 
-test('a field finds one of many by its words, with the keys or the mouse, and draws few of them', async () => {
+test('a search field finds one of many options by its words, with keys or mouse, and renders few of them', async () => {
   await openControls(1280, 800);
   const field = page.getByRole('combobox', { name: 'Producto' });
   const options = page.getByRole('listbox').getByRole('option');
@@ -159,7 +159,7 @@ test('a field finds one of many by its words, with the keys or the mouse, and dr
   expect(await field.inputValue()).toBe('');
 });
 
-test('whoever goes on from a list takes along what she was led to, and nothing where she only looked', async () => {
+test('leaving a list with the keyboard selects the highlighted option, unless the user only looked at it', async () => {
   await openControls(1280, 800);
   const field = page.getByRole('combobox', { name: 'Producto' });
   const first = page.getByRole('listbox').getByRole('option').first();

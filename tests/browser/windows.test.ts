@@ -108,24 +108,21 @@ test.runIf(!isThorough).each([
   [SMALL_WINDOWS, counter, 'tile'],
   [`1280×650 ${SMALL_WINDOWS}`, counter, 'tile', 'charge', 'Cobrar $ . .'],
   [SMALL_WINDOWS, counter, 'Cerrar caja'],
-])(
-  'at %s, nothing of %s %s %s %s lies behind the button that ends it',
-  async (windows, address, ...presses) => {
-    const page = await open(IN_SPANISH);
-    expect(await openView(page, address, presses)).toBe(true);
-    const covered: string[] = [];
-    await inWindows(page, windows.split(' '), async window => {
-      const rest = await page.evaluate(() => {
-        const layer = [...document.querySelectorAll('.dialog, .order')].at(-1);
-        const parts = [...(layer?.querySelectorAll(':is(.cart, .body) :is(button, label)') ?? [])];
-        const end = layer?.querySelector(':scope > footer')?.getBoundingClientRect().top ?? 0;
-        return parts.filter(part => part.getBoundingClientRect().bottom > end + 1).length;
-      });
-      if (rest > 0) covered.push(window);
+])('at %s, the footer covers no control of %s %s %s %s', async (windows, address, ...presses) => {
+  const page = await open(IN_SPANISH);
+  expect(await openView(page, address, presses)).toBe(true);
+  const covered: string[] = [];
+  await inWindows(page, windows.split(' '), async window => {
+    const rest = await page.evaluate(() => {
+      const layer = [...document.querySelectorAll('.dialog, .order')].at(-1);
+      const parts = [...(layer?.querySelectorAll(':is(.cart, .body) :is(button, label)') ?? [])];
+      const end = layer?.querySelector(':scope > footer')?.getBoundingClientRect().top ?? 0;
+      return parts.filter(part => part.getBoundingClientRect().bottom > end + 1).length;
     });
-    expect(covered).toEqual([]);
-  },
-);
+    if (rest > 0) covered.push(window);
+  });
+  expect(covered).toEqual([]);
+});
 
 test
   .runIf(!isThorough)
@@ -134,7 +131,7 @@ test
     ['/dashboard'],
     ['/credit-accounts'],
     ['/operational-cash'],
-  ])('who sees few colours sees what is chosen on %s', async (address, ...presses) => {
+  ])('with forced colours, the selected items on %s can be distinguished', async (address, ...presses) => {
   const page = await open(IN_SPANISH);
   expect(await openView(page, address, presses)).toBe(true);
   await page.emulateMedia({ forcedColors: 'active' });

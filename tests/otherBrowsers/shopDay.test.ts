@@ -4,7 +4,7 @@ import { aBrowserUser } from '../support/otherBrowsers.ts';
 import { address, signIn } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 
-test('a shop registers, sells, lends, cancels, counts and signs out, and nobody goes back to its till', async () => {
+test('a shop registers, sells, gives credit, cancels, counts and signs out, and Back does not return to it', async () => {
   const rosa = await aBrowserUser();
   await rosa.open(`${address}/register`);
   await rosa.type('Nombre Completo', 'Rosa Díaz');

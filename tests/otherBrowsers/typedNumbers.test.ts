@@ -34,7 +34,7 @@ const NUMBER_FIELDS = [
   ['organization-settings', 'Facturación', 'Numeracion'],
 ];
 
-test('whoever presses into a number and types gets what she typed, and not a part of the old one', async () => {
+test('text typed into a focused number field replaces the old number completely', async () => {
   const products = ['Aceite', 'Pan'].map(name => ({ name, price: 5000, stock: 100 }));
   const shop = await anOpenShop({ products });
   const { owner, location_id, cash } = shop;

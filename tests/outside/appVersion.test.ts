@@ -61,7 +61,7 @@ test.each<[string, (response: ServerResponse) => unknown]>([
   ['is a list', response => response.end('["9.0.0"]')],
   ['names no version', response => response.end('{"version":{},"minClientVersion":null}')],
   ['never comes', () => {}],
-])('when the manifest %s, the settings hold', async (_what, answer) => {
+])('when the manifest %s, the environment variables apply', async (_what, answer) => {
   publish = answer;
   const outdated = { currentVersion: '0.0.6', updateAvailable: true, updateRequired: true };
   expect(await ask('platform=android&clientVersion=0.0.5')).toMatchObject(outdated);

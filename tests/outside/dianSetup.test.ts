@@ -104,13 +104,13 @@ test('a first invoice is made, signed, sent and accepted, with a tax rate for it
   ]);
 });
 
-test('documents made at once get numbers of their own', async () => {
+test('simultaneously created documents get different numbers', async () => {
   const owner = await prepared(await anOwner());
   const made = await Promise.all(Array.from({ length: 5 }, () => createDocument(owner)));
   expect(new Set(made.map(({ body }) => body.data.full_number)).size).toBe(5);
 });
 
-test('a document that never arrived is sent again under its number when somebody presses again', async () => {
+test('a document that never arrived can be sent again under its number', async () => {
   const owner = await prepared(await anOwner());
   const { dian_document_id } = (await createDocument(owner)).body.data;
   const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
@@ -121,7 +121,7 @@ test('a document that never arrived is sent again under its number when somebody
   expect(billing.askedFor('/invoices').map(({ body }) => body.number)).toEqual([990000000, 990000000]);
 });
 
-test('a document that another server sends meanwhile does not go out twice', async () => {
+test('a document that another server sends at the same time is sent once', async () => {
   const owner = await prepared(await anOwner());
   const { dian_document_id } = (await createDocument(owner)).body.data;
   await Company.update({ dian_told: null }, { company_id: owner.user.company_id });
@@ -132,7 +132,7 @@ test('a document that another server sends meanwhile does not go out twice', asy
   expect(billing.askedFor('/invoices')).toEqual([]);
 });
 
-test('a refused document shows why, gives its number to the next one and can be sent under a new one', async () => {
+test('a refused document shows the reason, frees its number and can be sent under a new one', async () => {
   const owner = await prepared(await anOwner());
   const { dian_document_id } = (await createDocument(owner)).body.data;
   const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
@@ -147,7 +147,7 @@ test('a refused document shows why, gives its number to the next one and can be 
   expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000001' });
 });
 
-test('a sale is invoiced once, to the cent, and by its own company', async () => {
+test('a sale is invoiced once, with exact amounts, and only by its own company', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Pan', price: 1000 }, { price: 3000 }] });
   const owner = await prepared(shop.owner);
   const [bread = 0, rice = 0] = shop.products;
@@ -185,7 +185,7 @@ test('a sale is invoiced once, to the cent, and by its own company', async () =>
   ]);
 });
 
-test('a sale is named by its key or by the number on its receipt, and what is none is refused', async () => {
+test('a sale to invoice is found by its id or receipt number, and an unknown one is refused', async () => {
   const shop = await anOpenShop({ products: [{ price: 10_000 }] });
   const owner = await prepared(shop.owner);
   const sell = async () => (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
@@ -214,7 +214,7 @@ test('a sale is named by its key or by the number on its receipt, and what is no
   expect((await owner.get('/api/dian/documents')).body.data[2]).toMatchObject({ total_amount: 15_000 });
 });
 
-test('in production nobody sends the sample by mistake', async () => {
+test('in production the sample document cannot be sent', async () => {
   const owner = await prepared(await anOwner());
   const tried = (await createDocument(owner)).body.data.dian_document_id;
   await owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
@@ -229,7 +229,7 @@ test('in production nobody sends the sample by mistake', async () => {
   expect(sent.body.data).toMatchObject({ status: 'ACCEPTED', environment: 'PRODUCTION' });
 });
 
-test('the invoice of a sale that was cancelled meanwhile does not go out', async () => {
+test('an invoice is not sent after its sale was cancelled', async () => {
   const shop = await anOpenShop();
   const owner = await prepared(shop.owner);
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1)).body.data.sale;
@@ -240,7 +240,7 @@ test('the invoice of a sale that was cancelled meanwhile does not go out', async
   expect(billing.askedFor('/invoices')).toEqual([]);
 });
 
-test('the invoice of a cancelled sale is taken back with a credit note', async () => {
+test('the invoice of a cancelled sale can be corrected with a credit note', async () => {
   const shop = await anOpenShop();
   const owner = await prepared(shop.owner);
   const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1)).body.data.sale;
@@ -272,7 +272,7 @@ test.each([
   expect((await createDocument(owner)).body.data.full_number).toBe('SETP990000000');
 });
 
-test('without a billing service the set-up can be saved, and sending says what the server lacks', async () => {
+test('without a billing service the settings can be saved, and sending names the missing setting', async () => {
   process.env.DIAN_BILLING_API_URL = '';
   const owner = await anOwner();
   expect((await owner.put('/api/dian/configuration', SETUP)).status).toBe(200);
@@ -284,7 +284,7 @@ test('without a billing service the set-up can be saved, and sending says what t
   expect(body).toMatchObject({ success: false, message: reason });
 });
 
-test('after CREDENTIALS_KEY was lost, the log says so in one line, and invoicing names what to enter again', async () => {
+test('after the loss of CREDENTIALS_KEY, the log says so in one line, and invoicing names the values to enter again', async () => {
   const owner = await prepared(await anOwner());
   const { dian_document_id } = (await createDocument(owner, { auto_sign: false })).body.data;
   const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
@@ -302,7 +302,7 @@ test('after CREDENTIALS_KEY was lost, the log says so in one line, and invoicing
   expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED' });
 });
 
-test('in practice mode everything works and nothing leaves the server', async () => {
+test('in practice mode everything works without a request to the billing service', async () => {
   process.env.DIAN_STAND_IN = '1';
   const owner = await anOwner();
   expect((await owner.get('/api/dian/configuration')).body.data).toEqual({ stand_in: true });
@@ -327,7 +327,7 @@ test('in practice mode everything works and nothing leaves the server', async ()
 
 test.each([
   { trouble: 'does not open with its password', given: { password: 'otra' }, reason: 'contraseña' },
-  { trouble: 'is none', given: { file: Buffer.from('carta') }, reason: 'P12' },
+  { trouble: 'is not a certificate file', given: { file: Buffer.from('carta') }, reason: 'P12' },
   { trouble: 'has expired', given: {}, reason: 'venció el 2125-', day: '2126-03-10' },
 ])('a certificate that $trouble is refused, whatever the billing service says', async given => {
   if (given.day) vi.setSystemTime(given.day);
@@ -361,7 +361,7 @@ test.each([{ practice: '' }, { practice: '1' }])(
   },
 );
 
-test('a certificate in the ciphers of older programs is as good as any', async () => {
+test('a certificate encrypted with older ciphers is accepted', async () => {
   const owner = await anOwner();
   await owner.put('/api/dian/configuration', SETUP);
   expect((await uploadCertificate(owner, { file: olderCertificate })).body.data).toMatchObject({
@@ -370,7 +370,7 @@ test('a certificate in the ciphers of older programs is as good as any', async (
   });
 });
 
-test('a certificate that would keep the server busy for minutes is refused, and nobody waits', async () => {
+test('a certificate that takes too long to decrypt is refused, and does not block other requests', async () => {
   process.env.DIAN_STAND_IN = '1';
   const uploading = uploadCertificate(await anOwner(), { file: aSlowCertificate() });
   expect(await countServedDuring(uploading)).toBeGreaterThan(5);
@@ -390,7 +390,7 @@ test('the catalogue has every municipality under its code', async () => {
   });
 });
 
-test('nobody reaches the invoicing of another company, nor without the right to the settings', async () => {
+test('users cannot access the invoicing of another company, or any without permission for the settings', async () => {
   const owner = await prepared(await anOwner());
   const { dian_document_id } = (await createDocument(owner)).body.data;
   const stranger = await anOwner();

@@ -53,7 +53,7 @@ const dian =
   aPdf(`Informacion del software Identificacion ${UUID} Nombre Vantiro Clave tecnica ${KEY} Pin 12345
   Prefijo SETP Numero Resolucion 18760000001 Rango desde 990000000 Rango hasta 995000000 Fecha desde 15-03-2024 Fecha hasta: 15-03-2026`);
 
-test('the company fills in its data from two documents, twice for each sign-in', async () => {
+test('the company data are read from two documents, at most twice per sign-in', async () => {
   const said = {
     company: { name: 'Tienda Rosa' },
     software: { pin: '999', test_set_id: 'from the model' },
@@ -121,9 +121,9 @@ test.each<{
   key?: string;
   expected: object;
 }>([
-  { what: 'speaks without JSON', says: 'No puedo', expected: unreadable },
+  { what: 'answers without JSON', says: 'No puedo', expected: unreadable },
   { what: 'stops in the middle', says: '{"company":{"name":"}', expected: unreadable },
-  { what: 'answers nonsense', answers: response => response.end('<html>'), expected: unreadable },
+  { what: 'returns a web page', answers: response => response.end('<html>'), expected: unreadable },
   {
     what: 'refuses the key',
     answers: response => response.writeHead(401).end('{"error":"sk-server"}'),
@@ -146,7 +146,7 @@ test.each<{
     expected: { status: 500, message: expect.stringMatching(/^OpenAI API key not found/) },
   },
 ])(
-  'when the model $what, the patterns must do, or else it is told',
+  'when the model $what, the data are read by patterns, or the response names the reason',
   async ({ answers, says = {}, key, patience = '', expected }) => {
     Object.assign(model, { answers, says });
     process.env.OPENAI_DOCUMENT_TIMEOUT_MS = patience;
@@ -199,7 +199,7 @@ test.each([
     message: /^No se pudo leer texto suficiente del PDF/,
   },
 ] as { ask: typeof autofill; files: Sent[]; status: number; message: RegExp }[])(
-  'a document that says too little is refused: $message',
+  'a missing or unsuitable document is refused: $message',
   async ({ ask, files, status, message }) => {
     expect(await ask(...files)).toMatchObject({
       status,
@@ -216,7 +216,7 @@ test.each([
   ['a zlib bomb', pdfOf(Buffer.alloc(400 * 1024 * 1024))],
   ['a page of ten million words', pdfOf(Buffer.alloc(60_000_000, '(ab)Tj'))],
   ['a million streams', Buffer.alloc(8 * 1024 * 1024, brokenStream)],
-])('%s ends in a refusal, and everybody else is served meanwhile', async (_what, file) => {
+])('%s is refused, and does not block other requests', async (_what, file) => {
   const reading = readSoftware([file]);
   expect(await countServedDuring(reading)).toBeGreaterThan(5);
   expect(await reading).toMatchObject({ status: 422 });

@@ -28,7 +28,7 @@ const ask = async (body: unknown, headers = {}) => {
   return { status: reply.status, ...reply.body };
 };
 
-test('somebody without an account gets the link to an app by e-mail', async () => {
+test('a user can get the download link of an app by e-mail without an account', async () => {
   const reply = await ask({
     email: ' Ana@Shop.co ',
     name: "Ana\r\nBcc: x@y.co <b> O'Hara",
@@ -71,12 +71,12 @@ test.each([
   '"1"<ana@shop.co>',
   '(1)ana@shop.co',
   `${'a'.repeat(250)}@shop.co`,
-])('"%s" is no address to send to', async email => {
+])('the address "%s" is refused', async email => {
   expect(await ask({ email })).toMatchObject({ status: 400, message: 'A valid email is required' });
   expect(mailServer.mails).toEqual([]);
 });
 
-test('a mailbox gets five messages in fifteen minutes, from wherever they are asked for', async () => {
+test('a mailbox gets at most five messages in fifteen minutes, whatever addresses the requests come from', async () => {
   const email = 'busy@shop.co';
   const from = (place: number) => ask({ email }, { 'x-forwarded-for': `8.8.8.${place}` });
   for (const place of [1, 2, 3, 4]) expect((await from(place)).status).toBe(200);
@@ -92,7 +92,7 @@ test('a mailbox gets five messages in fifteen minutes, from wherever they are as
   expect(mailServer.mails).toHaveLength(7);
 });
 
-test('twenty messages in fifteen minutes go out from one connection, whatever address it names', async () => {
+test('one connection can request at most twenty messages in fifteen minutes, whatever address it claims', async () => {
   const statuses: number[] = [];
   for (let number = 0; number < 22; number += 1) {
     const reply = await ask({ email: `ana${number}@shop.co` }, { 'x-forwarded-for': `8.8.8.${number}` });
@@ -106,7 +106,7 @@ test.each([
   { missing: 'LUMIDORA_DESKTOP_DOWNLOAD_URL', also: 'SMTP_HOST' },
   { missing: 'SMTP_HOST', also: 'SMTP_USER' },
   { missing: 'SMTP_PASS' },
-])('without $missing the answer names it', async ({ missing, also = missing }) => {
+])('without $missing the response names the missing setting', async ({ missing, also = missing }) => {
   Object.assign(process.env, { [missing]: '', [also]: '' });
   const reply = await ask({ email: `${missing}@shop.co` });
   expect(reply).toMatchObject({ status: 503, message: `${missing} is not configured` });

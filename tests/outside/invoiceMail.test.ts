@@ -75,7 +75,7 @@ async function sendTo(owner: Person, client: object, more: object = {}) {
 const newest = async (owner: Person) => (await owner.get('/api/dian/documents')).body.data[0];
 const mailed = async (owner: Person, state: object) => expect.poll(() => newest(owner)).toMatchObject(state);
 
-test('an accepted invoice goes to its customer once, with its files and nothing that a name could add', async () => {
+test('an accepted invoice is mailed to its customer once, with its files, and names cannot inject headers or HTML', async () => {
   const owner = await aMailingOwner({
     invoice_email_subject_template: '{{invoice_number}} para {{customer_name}}\r\nBcc: otro@shop.co',
     invoice_email_html_template: '{{logo}}{{customer_name}}, {{company_name}}, {{total_amount}}, {{uuid}}',
@@ -104,7 +104,7 @@ test.each([
   { trouble: 'never answers', state: { isSilent: true }, patience: '300', note: /no respondió/ },
   { trouble: 'is away', account: { smtp_port: 1 }, note: /no respondió/ },
   { trouble: 'was not named', account: { smtp_host: '' }, note: /Falta el host/ },
-])('a mail server that $trouble keeps no invoice, and its mail goes with the next question', async given => {
+])('a mail server that $trouble only delays the mail until the next status request', async given => {
   Object.assign(mailServer, given.state);
   process.env.SMTP_TIMEOUT_MS = given.patience ?? '';
   const owner = await aMailingOwner(given.account);
@@ -140,7 +140,7 @@ test('a mail that was refused for its address goes to the corrected one of the c
   expect(mailServer.mails).toMatchObject([{ to: '<rosa@shop.co>' }]);
 });
 
-test('an invoice that is accepted later is mailed then, and says which files nobody gave', async () => {
+test('an invoice that is accepted later is mailed then, and its status names missing files', async () => {
   const owner = await aMailingOwner({ invoice_email_attach_zip: true });
   invoiceAnswer.status = 'SENT';
   const { ask } = await sendTo(owner, CUSTOMER);
@@ -165,7 +165,7 @@ test('an invoice keeps the files that came with it when a later answer has none'
   expect(decodeMail(mailServer.mails[0]?.content)).toContain('JVBERi0xLjQ');
 });
 
-test('a mail that ended with its server is sent again, and one that is on its way is not', async () => {
+test('a mail interrupted by the end of its server is sent again, and one that is being sent is not', async () => {
   const owner = await aMailingOwner({ smtp_port: 1 });
   const { id, ask } = await sendTo(owner, CUSTOMER);
   await mailed(owner, { email_status: 'WAITING', email_note: expect.any(String) });
@@ -197,7 +197,7 @@ test.each([
     account: { smtp_enabled: false },
     asked: { send_email: true },
   },
-])('for $who this server sends no mail', async ({ client = CUSTOMER, account, asked }) => {
+])('this server sends no mail for $who', async ({ client = CUSTOMER, account, asked }) => {
   const owner = await aMailingOwner(account);
   await sendTo(owner, client);
   expect(await newest(owner)).toMatchObject({ status: 'ACCEPTED', email_status: null, email_note: null });
@@ -205,7 +205,7 @@ test.each([
   expect(mailServer.mails).toEqual([]);
 });
 
-test('another company cannot reach into the network of the server with its mail', async () => {
+test('another company cannot send mail to a host in the network of the server', async () => {
   const stranger = await aMailingOwner({ smtp_host: 'localhost' }, await anOwner());
   await sendTo(stranger, CUSTOMER);
   const email_note = expect.stringContaining('en la red del servidor');
@@ -213,7 +213,7 @@ test('another company cannot reach into the network of the server with its mail'
   expect(mailServer.mails).toEqual([]);
 });
 
-test('a note names the accepted invoice of its company that it corrects', async () => {
+test('a note must refer to an accepted invoice of its own company', async () => {
   const owner = await aMailingOwner();
   const { id } = await sendTo(owner, WITHOUT_ADDRESS);
   const payload = { ...PAYLOAD, client: CUSTOMER };

@@ -23,7 +23,7 @@ async function aSaleToInvoice() {
   };
 }
 
-test('a note that is only a test neither takes back a real invoice nor becomes a real one', async () => {
+test('a test note neither corrects a real invoice nor becomes a real one', async () => {
   const { goTo, document, send } = await aSaleToInvoice();
   const tried = (await document()).body.data.dian_document_id;
   await send(tried);
@@ -44,7 +44,7 @@ test('a note that is only a test neither takes back a real invoice nor becomes a
   expect(billing.askedFor('/credit-notes')).toEqual([]);
 });
 
-test('what never went out as a test gives its number to a real document', async () => {
+test('an unsent test document frees its number for a real one', async () => {
   const { owner, goTo, document } = await aSaleToInvoice();
   await document();
   await createDocument(owner);
@@ -60,7 +60,7 @@ test('what never went out as a test gives its number to a real document', async 
   ]);
 });
 
-test('nothing goes out before the billing service knows the environment', async () => {
+test('no document is sent before the billing service has the new environment', async () => {
   const { goTo, document, send } = await aSaleToInvoice();
   const { dian_document_id } = (await document()).body.data;
   // The first configuration request stays unanswered, as if the server had crashed there.
@@ -81,7 +81,7 @@ test('nothing goes out before the billing service knows the environment', async 
   expect([told?.body.environment, invoice?.call]).toEqual(['PRODUCTION', expect.stringMatching(/invoices$/)]);
 });
 
-test('an invoice names its company as it is called by now', async () => {
+test('the billing service gets a new company name before the next invoice', async () => {
   const { owner, document, send } = await aSaleToInvoice();
   await owner.put(`/api/companies/${owner.user.company_id}`, { name: 'Tienda Nueva' });
   billing.asked = [];
@@ -119,7 +119,7 @@ test.each([
     goes: false,
     told: PRODUCTION,
   },
-] as const)('a new $change from the $form lets invoices go before it has arrived: $goes', async given => {
+] as const)('invoices are sent before a new $change ($form) has arrived: $goes', async given => {
   const { owner, document, send } = await aSaleToInvoice();
   const { dian_document_id } = (await document()).body.data;
   billing.answers = ({ call }, response) => call.startsWith('PUT') && response.writeHead(503).end();

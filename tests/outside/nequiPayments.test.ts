@@ -35,7 +35,7 @@ const inEnvelope = (getStatusPaymentRS: object) => ({
   },
 });
 
-test('a payment is looked up with one token for several questions', async () => {
+test('several payment requests use one access token', async () => {
   const raw = inEnvelope({ status: '35', trnId: 'T-1' });
   wallet.status = wallet.json(raw);
   const { status, body } = await validate({ reference: 'T-1', amount: 5000, reference1: '', phone: '300' });
@@ -118,14 +118,14 @@ test.each<{ what: string; token?: [number, string]; status?: [number, string]; e
     status: [403, 'No key secret'],
     expected: { status: 502, message: refusedStatus },
   },
-  { what: 'sends elsewhere', status: [302, ''], expected: { status: 502, message: refusedStatus } },
+  { what: 'redirects the request', status: [302, ''], expected: { status: 502, message: refusedStatus } },
   {
     what: 'does not know the payment',
     status: [404, '{"code":"20"}'],
     expected: { status: 404, message: refusedStatus, details: { code: '20' } },
   },
   { what: 'never answers', status: [0, ''], expected: { status: 500, message: noAnswer } },
-])('when the wallet $what, the user stays signed in and learns that', async ({ token, status, expected }) => {
+])('the user stays signed in when the wallet $what', async ({ token, status, expected }) => {
   if (status?.[0] === 0) process.env.NEQUI_REQUEST_TIMEOUT_MS = '200';
   const said = vi.spyOn(console, 'error').mockImplementation(() => {});
   const answering =
@@ -140,7 +140,7 @@ test.each<{ what: string; token?: [number, string]; status?: [number, string]; e
   said.mockRestore();
 });
 
-test('what is missing is named before the wallet is asked', async () => {
+test('missing data are reported before a request to the wallet', async () => {
   wallet.status = wallet.json({});
   expect(await validate({ amount: 5 })).toMatchObject({
     status: 400,

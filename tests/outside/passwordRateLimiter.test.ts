@@ -25,7 +25,7 @@ afterEach(() => letMinutesPass(15));
 const countOf = (replies: { status: number }[], status: number) =>
   replies.filter(reply => reply.status === status).length;
 
-test('after ten wrong passwords an account is closed to that connection, whatever address it names', async () => {
+test('after ten wrong passwords an account is blocked for that connection, whatever address it claims', async () => {
   for (let round = 1; round <= 5; round += 1) {
     expect((await attempt('wrong')).status).toBe(401);
     expect((await attempt(owner.password)).status).toBe(200);
@@ -47,12 +47,12 @@ test('after ten wrong passwords an account is closed to that connection, whateve
   vi.useRealTimers();
 });
 
-test('of passwords that are tried at the same moment no more get an answer', async () => {
+test('simultaneous attempts cannot exceed the limit of wrong passwords', async () => {
   const replies = await Promise.all(Array.from({ length: 15 }, (_, number) => attempt(`wrong ${number}`)));
   expect([countOf(replies, 401), countOf(replies, 429)]).toEqual([10, 5]);
 });
 
-test('a hundred wrong passwords close a connection, whatever accounts and addresses it names', async () => {
+test('a hundred wrong passwords block a connection, whatever accounts and addresses it names', async () => {
   const replies = await Promise.all(
     Array.from({ length: 105 }, (_, number) =>
       attempt('wrong', {
@@ -65,7 +65,7 @@ test('a hundred wrong passwords close a connection, whatever accounts and addres
   expect((await attempt(owner.password, { headers: FORGED_ADDRESS })).status).toBe(429);
 });
 
-test('however many sign in at once from one connection, no right password is refused', async () => {
+test('simultaneous sign-ins with the right password from one connection are all accepted', async () => {
   for (let wrong = 0; wrong < 9; wrong += 1) await attempt('wrong');
   const replies = await Promise.all(Array.from({ length: 110 }, () => attempt(owner.password)));
   expect(countOf(replies, 200)).toBe(110);
@@ -82,7 +82,7 @@ const register = (number: number) =>
     },
   });
 
-test('forty companies can be made from one connection in a quarter of an hour, and meanwhile people sign in', async () => {
+test('one connection can register at most forty companies in fifteen minutes, and sign-ins work meanwhile', async () => {
   const registrations = Array.from({ length: 45 }, (_, number) => register(number));
   expect((await attempt(owner.password)).status).toBe(200);
   const replies = await Promise.all(registrations);
@@ -92,7 +92,7 @@ test('forty companies can be made from one connection in a quarter of an hour, a
   expect((await register(46)).status).toBe(201);
 });
 
-test('whoever signs in is not behind those who make up accounts', async () => {
+test('a sign-in does not wait for the password hashing of many registrations', async () => {
   const begin = Promise.withResolvers<void>();
   hashing.begin = begin.promise;
   const passwords = Array.from({ length: 30 }, () => preparePassword('secret-1'));

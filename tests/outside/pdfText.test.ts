@@ -21,7 +21,7 @@ test.each([
   ['<F1> Tj (b) Tj', '\ufffd b'],
   // Its compressed form ends in a carriage return, which is not part of the line end.
   ['(9oafzzz) Tj', '9oafzzz'],
-])('a page that draws %j says %j', (content, text) => {
+])('a page with the operators %j has the text %j', (content, text) => {
   expect(readPdfText(pdfOf(Buffer.from(content, 'latin1')))).toBe(text);
 });
 
@@ -37,12 +37,12 @@ test.each([
   ['1 beginbfrange <0041> <0043> <61> endbfrange', '<0043> Tj', 'c'],
   ['beginbfrange <0041><0042>[<0061><0062><0063>] <0043><0043><0064> endbfrange', '<0043> Tj', 'd'],
   ['begincodespacerange <00> <FF> endcodespacerange beginbfchar <41> <0062> endbfchar', '(AB) Tj', 'bB'],
-])('with the codes %j, %j says %j', (codes, string, text) => {
+])('with the character map %j, %j has the text %j', (codes, string, text) => {
   expect(readPdfText(pdfOf(`/F1 12 Tf ${string}`, fonts(codes)))).toBe(text);
   expect(readPdfText(pdfOf(`/F2 1 Tf (plain) Tj`, fonts(codes)))).toBe('plain');
 });
 
-test('two fonts whose maps hold every code can be read', () => {
+test('two fonts with complete character maps can be read', () => {
   const map = 'begincmap beginbfrange <0000> <FFFF> <0000> endbfrange';
   const objects = `1 0 obj <</ToUnicode 2 0 R>> endobj 2 0 obj stream\n${map}\nendstream endobj
 3 0 obj <</ToUnicode 4 0 R>> endobj 4 0 obj stream\n${map}\nendstream endobj
@@ -51,7 +51,7 @@ test('two fonts whose maps hold every code can be read', () => {
   expect(readPdfText(pdfOf(page, objects))).toBe('Hi Ab');
 });
 
-test('a long text is cut, and a file that shows none gives what can be read of it', () => {
+test('a long text is truncated, and a file without text operators returns its printable characters', () => {
   expect(readPdfText(pdfOf('(word) Tj '.repeat(5000)))).toHaveLength(12_000);
   expect(readPdfText(Buffer.from('%PDF-1.4 \0\x80 Año', 'latin1'))).toBe('%PDF-1.4 Año');
 });
@@ -63,7 +63,7 @@ test.each([
   ['a zlib bomb', pdfOf(Buffer.alloc(65 * 1024 * 1024, '(a) Tj '))],
   ['a range without end', pdfOf('(a) Tj', fonts('beginbfrange <0000> <FFFFFFFF> <0061> endbfrange'))],
   ['many ranges', pdfOf('(a) Tj', fonts(`beginbfrange ${filled('<0000><7FFF><0061>')} endbfrange`))],
-])('%s is given up', (_what, file) => {
+])('reading %s is aborted', (_what, file) => {
   expect(readPdfText(file)).toBe('');
 });
 
@@ -78,7 +78,7 @@ test.each([
   'stream\nx\nendstream\n',
   '/F1 1 ',
   '() ',
-])('8 MB of %j take seconds, not hours', async piece => {
+])('8 MB of %j are read in seconds, not hours', async piece => {
   for (const file of [Buffer.from(filled(piece)), pdfOf(filled(piece))]) {
     // Runs in a thread, which can be terminated when the test times out.
     const thread = new Worker(join(ROOT, 'server/services/integrations/pdf/pdfThread.ts'), {

@@ -44,7 +44,7 @@ const aDocument = () => {
   return sent;
 };
 
-test('what arrives counts, not what is promised, and a company leaves room for the others', async () => {
+test('request bodies use the memory budget as they arrive, and one company cannot use all of it', async () => {
   const neighbour = await anOwner();
   const connections: Socket[] = [];
   subscribe('http.server.request.start', message => {
@@ -74,9 +74,9 @@ const texts = { notes: Array(180).fill('a'.repeat(50_000)) };
 test.each([
   { what: 'a record that is stored', body: () => ({ name: crypto.randomUUID(), ...texts }) },
   { what: 'a record that is refused', body: () => ({ name: '', ...texts }) },
-  { what: 'a body that nobody reads on', body: () => ({ ...texts, name: 'a'.repeat(70_000) }) },
+  { what: 'a body that is not read to its end', body: () => ({ ...texts, name: 'a'.repeat(70_000) }) },
   { what: 'a document that is refused', path: DOCUMENTS, body: aDocument },
-])('$what gives its room back', async ({ path = '/api/categories', body }) => {
+])('the memory budget is released after $what', async ({ path = '/api/categories', body }) => {
   const statuses: number[] = [];
   for (let sent = 0; sent < 8; sent += 1) statuses.push((await owner.post(path, body())).status);
   expect(statuses).toEqual(Array(8).fill(statuses[0]));
@@ -87,12 +87,12 @@ const { setTimeout: wait } = Socket.prototype;
 const JSON_TEXT = { type: 'application/json', start: '{"name":' };
 test.each<[string, PartialRequest]>([
   ['a record', { path: '/api/categories', ...JSON_TEXT }],
-  ['the words of a stranger', { path: '/api/auth/login', token: 'none', ...JSON_TEXT }],
+  ['a sign-in', { path: '/api/auth/login', token: 'none', ...JSON_TEXT }],
   ['a document', {}],
   ['a certificate', { path: '/api/dian/certificate' }],
   ['a logo', { path: '/api/files' }],
   ['a photo of a checklist', { path: '/api/checklist-submissions' }],
-])('%s of which nothing more comes is given up after half a minute', async (_what, sending) => {
+])('the upload of %s is aborted after half a minute without data', async (_what, sending) => {
   vi.spyOn(Socket.prototype, 'setTimeout').mockImplementation(function (this: Socket, time, done) {
     return wait.call(this, time === BODY_IDLE_TIMEOUT_MS ? 50 : time, done);
   });

@@ -21,7 +21,7 @@ const signIn = async (sent: string, body: object) => {
   return status;
 };
 
-test('behind a proxy a guesser closes the door to himself alone, whatever addresses he makes up', async () => {
+test('behind a proxy, wrong passwords block only the address that sent them, whatever addresses the client forges', async () => {
   const { email, password } = await anOwner();
   const guesses = Array.from({ length: 101 }, (_, number) =>
     // The proxy appends the last address, which counts even if it is private; the client can forge the others.
@@ -49,7 +49,7 @@ test.each([
   expect(await signIn(given.owner, { email, password })).toBe(given.status);
 });
 
-test('whoever signs in is not behind those who try a hundred passwords elsewhere', async () => {
+test('a sign-in does not wait for a hundred password attempts from another address', async () => {
   const { email, password } = await anOwner();
   const tries = Array.from({ length: 100 }, () => signIn('198.51.100.9', { email, password: SLOW }));
   // After these sign-ins at least one slow password is being compared.
@@ -59,7 +59,7 @@ test('whoever signs in is not behind those who try a hundred passwords elsewhere
   await Promise.all(tries);
 });
 
-test('six hundred requests of one stranger leave the list of companies to all others', async () => {
+test('hundreds of simultaneous requests from one address do not stop others from listing the companies', async () => {
   const end = Promise.withResolvers<void>();
   const queueReads = db.queueReads.bind(db);
   const reading = vi

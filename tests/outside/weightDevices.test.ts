@@ -53,7 +53,7 @@ test.each([
   expect(list.data).toContainEqual({ ...body.data.connection, updated_at: expect.any(String) });
 });
 
-test('a scale that gives no weight answers why, and keeps its last reading', async () => {
+test('a scale without a weight answers with the reason, and keeps its last reading', async () => {
   const noWeight = 'No numeric weight value was found in the device response';
   const word = { parser_mode: 'regex', parser_regex: '(kg)' };
   const cases: [form: object, status: number, message: string, raw?: string][] = [
@@ -80,7 +80,7 @@ test('a scale that gives no weight answers why, and keeps its last reading', asy
   }
 });
 
-test('another company on the server reaches nothing in its network', async () => {
+test('another company cannot reach devices in the network of the server', async () => {
   const by = await anOwner();
   const port = await aScale('1.5 kg');
   for (const [device_type, status] of [
@@ -94,7 +94,7 @@ test('another company on the server reaches nothing in its network', async () =>
   }
 });
 
-test('a pattern that would search for years is given up, and nobody waits for it', async () => {
+test('a parser pattern that takes too long is aborted, and does not block other requests', async () => {
   const port = await aScale(`${'1'.repeat(60)}kg`);
   const scale = await connection({ parser_mode: 'regex', parser_regex: '(\\d+)+$', config: { port } });
   const reading = read(scale);
@@ -157,7 +157,7 @@ test.each([
   expect(body.data).toEqual({ connection_id, ...stored });
 });
 
-test('an update keeps what it leaves out, and makes the settings fit a new type', async () => {
+test('an update keeps omitted values, and adapts the settings to a new type', async () => {
   const scale = await connection({ config: { host: 'pesa', timeout_ms: 900 }, parser_regex: 'W' });
   const change = async (form: object) => (await owner.put(`${PATH}/${scale.connection_id}`, form)).body.data;
   expect(await change({ name: 'Otra' })).toMatchObject({
@@ -173,7 +173,7 @@ test('an update keeps what it leaves out, and makes the settings fit a new type'
   expect((await change({ device_type: 'mock' })).config).toEqual({ value: 1, drift: 0, timeout_ms: 2500 });
 });
 
-test('one scale of a company is the default at most, and comes first', async () => {
+test('a company has at most one default scale, which is listed first', async () => {
   const by = await anOwner();
   const defaults = async () => {
     const { body } = await by.get(`${PATH}?includeInactive=true`);
@@ -196,7 +196,7 @@ test('one scale of a company is the default at most, and comes first', async () 
   expect((await defaults()).filter(([, isDefault]: [string, boolean]) => isDefault)).toHaveLength(1);
 });
 
-test('the scales of another company are missing, and a cashier sets none up', async () => {
+test('the scales of another company are not found, and a cashier cannot manage scales', async () => {
   const { connection_id } = await connection({ device_type: 'mock' });
   const own = `${PATH}/${connection_id}`;
   const other = await anOwner();

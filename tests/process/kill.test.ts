@@ -20,7 +20,7 @@ test.concurrent.for([
     environment: { DB_STORAGE: join(directory, 'phone.sqlite'), LUMIDORA_MOBILE_DATA_DIR: directory },
   },
 ])(
-  `killed ${ROUNDS} times during registrations, the server of $kind keeps every answered one whole`,
+  `after ${ROUNDS} kills of the server, every confirmed registration is stored completely ($kind)`,
   async ({ environment }) => {
     const settings = { ...environment, DB_DIALECT: 'sqlite', PORT: String(await freePort()) };
     const answered: string[] = [];

@@ -27,7 +27,7 @@ async function startPhone(environment: Record<string, string> = {}) {
   return startServer({ PORT: String(await freePort()), JWT_SECRET: '', ...environment }, inHome('main.ts'));
 }
 
-test('a new phone makes its secrets and its database, and serves the shop', async () => {
+test('a new phone creates its secrets and its database, and serves requests', async () => {
   const phone = await startPhone({ LUMIDORA_MOBILE_DATA_DIR: '/elsewhere' });
   const workspace = await fetch(`${phone.address}/api/network/workspace`).then(response => response.json());
   await phone.kill();
@@ -50,7 +50,7 @@ test('a phone that cannot start says why in its log and stays alive without list
 const ana = { username: 'ana', email: 'ana@shop.co', full_name: 'Ana', password: 'secret-1' };
 const FULL = { status: 507, message: 'The disk of the server is full' };
 
-test('with a full disk a phone still opens the shop to read, and says why it stores nothing', async () => {
+test('with a full disk a phone still serves reads, and says why it stores nothing', async () => {
   const send = async ({ address }: { address: string }, path: string, body: object, token = '') => {
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` };
     const reply = await fetch(address + path, { method: 'POST', headers, body: JSON.stringify(body) });
@@ -73,7 +73,7 @@ test('with a full disk a phone still opens the shop to read, and says why it sto
   await phone.kill();
 });
 
-test('a phone that lacks the room to bring an old database up to date says so', async () => {
+test('a phone without enough space to migrate an old database says so', async () => {
   makeOldDatabase(1);
   fillDisk();
   const phone = await startPhone();

@@ -77,7 +77,7 @@ test.for([
   expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(sentence)]);
 });
 
-test('with settings that nobody can read "npm start" names their file', () => {
+test('with unreadable settings "npm start" names their file', () => {
   const folder = join(directory, 'unreadable');
   mkdirSync(join(folder, '.env'), { recursive: true });
   const { status, stderr } = run(folder, join(ROOT, 'scripts/start.ts'));
@@ -94,7 +94,7 @@ const FAKE_VITE = `
   appendFileSync('builds', 'x');
   if (existsSync('fail')) process.exit(1);`;
 
-test('"npm start" builds the client anew when the last build failed or was one of other sources', () => {
+test('"npm start" rebuilds the client when the last build failed or the sources have changed', () => {
   const folder = unpack('client', {
     'node_modules/vite/bin/vite.js': FAKE_VITE,
     'public/index.html': '',
@@ -233,7 +233,7 @@ test.for([
   }
 });
 
-test('two starts at once install the packages without disturbing each other', async () => {
+test('two simultaneous starts install the packages without conflict', async () => {
   const trouble = "while (readFileSync('../installs', 'utf8').length < 2);";
   const folder = unpackVersion('twice', { trouble });
   const env = { ...process.env, npm_execpath: join(folder, 'npm.cjs') };
@@ -273,7 +273,7 @@ const run = (cwd: string, ...options: string[]) =>
   spawnSync(process.execPath, options, { cwd, encoding: 'utf8' });
 
 test.skipIf(process.platform === 'win32')(
-  'the records belong to their owner alone, also those that others could read so far',
+  'only the owner can read the database files, even if others could before',
   () => {
     const folder = unpack('readable', { 'data/lumidora.sqlite': '', 'data/lumidora.sqlite-wal': '' });
     const files = ['data', 'data/lumidora.sqlite', 'data/lumidora.sqlite-wal', 'data/lumidora.sqlite-shm'];
@@ -289,7 +289,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('a server that finds no room beside its database asks whether the disk is full', async () => {
+test('a server that cannot write next to its database asks whether the disk is full', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()), JWT_SECRET: 'secret', RUN_MODE: 'test' };
   const first = await startServer(environment);
   first.process.kill('SIGTERM');
@@ -317,7 +317,7 @@ test('a port that is taken ends the second server with a message, before it open
   expect(existsSync(DB_STORAGE)).toBe(false);
 });
 
-test('whoever comes before the records are ready is told to wait, and served afterwards', async () => {
+test('requests that arrive before the database is ready get 503, and later ones are served', async () => {
   const silent = createServer().listen(0, '127.0.0.1');
   await once(silent, 'listening');
   const connected = once(silent, 'connection');
@@ -340,7 +340,7 @@ test('whoever comes before the records are ready is told to wait, and served aft
   await server.kill();
 });
 
-test('a server ends at a signal although its database never answers, and finds it without looking its name up', async () => {
+test('a server ends at a signal although its database never answers, and connects to it without a DNS lookup', async () => {
   const asked = Promise.withResolvers<void>();
   const database = createMysqlServer(connection => {
     connection.on('error', () => {});
@@ -372,7 +372,7 @@ test('a server ends at a signal although its database never answers, and finds i
   database.close(() => {});
 });
 
-test('a server whose log finds no room on the disk works on', async () => {
+test('a server keeps working when its log cannot be written', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()), JWT_SECRET: 'secret', RUN_MODE: 'test' };
   const log = openSync('/dev/full', 'w');
   const server = spawn(process.execPath, [join(ROOT, 'server/bin/www.ts')], {
@@ -389,7 +389,7 @@ test('a server whose log finds no room on the disk works on', async () => {
   expect(await ended).toEqual([0, null]);
 });
 
-test('nobody writes a line of the log but the server, and a signal ends it with status 0', async () => {
+test('requests cannot forge log lines, and the server ends at a signal with status 0', async () => {
   const server = await startServer({ ...sqlite, PORT: String(await freePort()) });
   const body = JSON.stringify({ 'name\n127.0.0.1 - - "GET /false"': 'a'.repeat(70_000) });
   // Signed in, as requests without a token may not send such a long body.
@@ -408,9 +408,13 @@ test('nobody writes a line of the log but the server, and a signal ends it with 
   expect(status).toBe(0);
 });
 
-test('without its MySQL server the web entry listens and says that the database is away', async () => {
-  const nobody = String(await freePort());
-  const server = await startServer({ DB_HOST: '127.0.0.1', DB_PORT: nobody, PORT: String(await freePort()) });
+test('without its MySQL server the web entry listens and reports the database as unavailable', async () => {
+  const unusedPort = String(await freePort());
+  const server = await startServer({
+    DB_HOST: '127.0.0.1',
+    DB_PORT: unusedPort,
+    PORT: String(await freePort()),
+  });
   const health = await fetch(`${server.address}/health`);
   const companies = await fetch(`${server.address}/api/auth/login-companies`);
   await server.kill();

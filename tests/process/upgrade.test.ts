@@ -54,7 +54,7 @@ test.for([
   { kind: 'file', phone: false },
   { kind: 'phone', phone: true },
 ])(
-  'a $kind of an earlier version is brought up to date at the start, and keeps all that it has',
+  'a $kind from an earlier version is migrated at the start, and keeps all records that it had',
   async ({ phone }) => {
     const old = new DatabaseSync(file, { enableForeignKeyConstraints: false });
     old.exec(OLD_TABLES + OLD_ROWS);
@@ -143,7 +143,7 @@ test.for([
   },
 );
 
-test('a file with double rows opens, the log names them, and nobody can add more', async () => {
+test('a database with duplicate rows opens, the log names them, and no more can be added', async () => {
   const old = new DatabaseSync(file);
   old.exec(`CREATE TABLE products (product_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER, sku VARCHAR(100),
       name VARCHAR(255), created_at DATETIME, updated_at DATETIME);
@@ -182,7 +182,7 @@ const REPEATED_ROLES = `
   INSERT INTO permissions (permission_id, name) VALUES (1, 'products.read'), (2, 'clients.read'), (3, 'clients.read');
   INSERT INTO role_permissions (role_id, permission_id) VALUES (1, 1), (1, 1), (2, 1), (2, 2), (3, 1), (4, 3), (4, 3);`;
 
-test('a file with double roles and permissions opens, and a role allows what those of its name did together', async () => {
+test('a database with duplicate roles and permissions opens, and each role gets the permissions of its duplicates', async () => {
   const old = new DatabaseSync(file);
   old.exec(REPEATED_ROLES);
   old.close();

@@ -214,7 +214,7 @@ export async function aBrowserUser() {
   const control = (name: string) => `(${findControl})(${JSON.stringify(name)})`;
 
   const press = async (name: string, target = control(name)): Promise<void> => {
-    const look = () => wait<string>(`(${findPressPoint})(${target})`, `Nobody can press "${name}"`);
+    const look = () => wait<string>(`(${findPressPoint})(${target})`, `Cannot press "${name}"`);
     let place = await look();
     // Waits until the control no longer moves.
     for (let before = ''; place !== before; place = await look()) before = place;
@@ -244,7 +244,7 @@ export async function aBrowserUser() {
     async type(field: string, text: string) {
       await press(field);
       const words = JSON.stringify(text);
-      await wait(`(${typeText})(${control(field)}, ${words})`, `Nobody can write in "${field}"`);
+      await wait(`(${typeText})(${control(field)}, ${words})`, `Cannot type into "${field}"`);
     },
     /** Types into the field that has the focus, and presses Enter. */
     async typeAndEnter(text: string) {

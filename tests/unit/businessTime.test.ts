@@ -74,7 +74,7 @@ test('the sales of a day are found by the index, whatever the form of their time
   expect(plan?.detail).toContain('by_date (sale_date>? AND sale_date<?)');
 });
 
-test('the zone of the shop can be another, and the clock of the database has a setting of its own', () => {
+test('the time zone of the shop and that of the database have separate settings', () => {
   vi.stubEnv('LUMIDORA_BUSINESS_TIME_ZONE', '');
   vi.stubEnv('LUMIDORA_TIME_ZONE', 'Europe/Madrid');
   expect(formatBusinessDateTime(new Date('2026-07-01T22:30:00Z'))).toBe('2026-07-02 00:30:00');
@@ -100,7 +100,7 @@ test.each([
   ['+1.5 hours', '2026-03-10 13:30:00'],
   ['2 hour', '2026-03-10 14:00:00'],
   ['-300 minutes', '2026-03-10 07:00:00'],
-])('a phone without time zones goes by the modifier %s', (modifier, expected) => {
+])('a phone without time zones uses the modifier %s', (modifier, expected) => {
   vi.stubEnv('LUMIDORA_SQLITE_TIME_MODIFIER', modifier);
   vi.stubGlobal('Intl', undefined);
   expect(formatBusinessDateTime(new Date('2026-03-10T12:00:00Z'))).toBe(expected);

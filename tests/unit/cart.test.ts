@@ -33,7 +33,7 @@ const bulk = { ...pack, equivalence_units: 1, allows_decimal_quantity: true };
 
 const accountOf = (...cartItems: CartLine[]): PosTab => ({ ...createPosTab('Mesa 1'), cartItems });
 
-test('lines are added up as they are and rounded once', () => {
+test('line amounts are added up unrounded, and the total is rounded once', () => {
   const cheap = newLine({ ...rice, selling_price: 1.004 });
   expect(billOf(accountOf(cheap, cheap)).total).toBe(2.01);
   const line = { ...newLine(rice), quantity: 2, discount_rate: 10, tax_rate: 19 };
@@ -98,7 +98,7 @@ const saved = {
 const counter = { location_id: 4, terminal_id: 2 };
 const cash = [{ payment_method_id: 1, amount: 2750 }];
 
-test('a saved sale opens with its total, and with what it has taken from the shelf', () => {
+test('a saved sale opens with its total, and its goods count as available', () => {
   const bill = billOf(saleToPosTab(saved));
   expect(bill).toMatchObject({ orderLevelAmounts: { discount: 200 }, total: 2750, balance: 0 });
   const [line] = bill.lines;
@@ -106,7 +106,7 @@ test('a saved sale opens with its total, and with what it has taken from the she
   expect([5, 6].map(quantity => exceedsStock({ ...onShelf, quantity }))).toEqual([false, true]);
 });
 
-test('a box takes as much from the shelf as it holds today, unless it was sold before', () => {
+test('a package needs the stock of its present size, unless it was sold before', () => {
   const [small, large] = [6, 12].map(units => ({ ...pack, equivalence_units: units }));
   const line = { ...newLine(rice, small), quantity: 2 };
   const today = { ...rice, available_quantity: 20, presentations: [large] } as unknown as ProductChoice;
@@ -128,14 +128,14 @@ test.each([
   ]);
 });
 
-test('what cannot be a quantity stays with a line, also where it was sold before', () => {
+test('an invalid typed quantity is kept with its line, and the last valid one counts', () => {
   const tab = saleToPosTab(saved);
   const typed_quantity = '2,5';
   const { lines, total } = billOf(changeLine(tab, billOf(tab).lines[0]?.key ?? '', { typed_quantity }));
   expect([lines, total]).toMatchObject([[{ quantity: 3, typed_quantity }], 2750]);
 });
 
-test('a piece and a half that a sale holds stay there, whatever comes on top of them', () => {
+test('a fractional quantity of a saved sale is kept when more is added', () => {
   const held = { ...newLine(rice), quantity: 1.5, restored_quantity: 1.5 };
   const typed = ['1,5', '2,5', '2', '2,2', '1.000'].map(text => readLineQuantity(held, text));
   expect(typed).toEqual([1.5, 2.5, 2, undefined, undefined]);
@@ -151,12 +151,12 @@ const shared = {
   splitGuests: [{ payments: [{ amount: 1500 }] }],
 } as unknown as Partial<PosTab>;
 test.each([
-  { goods: 'more than there is', line: { available_quantity: 2 }, to: 3, refusal: 'quantityNeeds' },
-  { goods: 'less, though others have sold them all', line: { available_quantity: 0 }, to: 1 },
+  { goods: 'more than the stock', line: { available_quantity: 2 }, to: 3, refusal: 'quantityNeeds' },
+  { goods: 'less, though the stock is sold out', line: { available_quantity: 0 }, to: 1 },
   { goods: 'less than was sold before', line: { restored_quantity: 2 }, to: 1, refusal: 'keepsMinimum' },
   { goods: 'nothing of what was sold before', line: { restored_quantity: 1 }, to: 0, refusal: 'keepsLine' },
   {
-    goods: 'less, as somebody without the right',
+    goods: 'less, without the right',
     line: {},
     to: 1,
     mayDecrease: false,
@@ -164,7 +164,7 @@ test.each([
   },
   { goods: 'less than persons have paid for', line: { key: 'shared' }, to: 1, refusal: 'guestsHavePaid' },
   { goods: 'as much as persons have paid for', line: { key: 'shared' }, to: 2 },
-])('two can become $goods: $refusal', ({ line, to, mayDecrease = true, refusal }) => {
+])('changing two units to $goods (refusal: $refusal)', ({ line, to, mayDecrease = true, refusal }) => {
   const two = { ...newLine(rice), quantity: 2, ...line };
   const bill = billOf({ ...accountOf(two), ...shared });
   expect(refusalReasonOf(bill, two, { quantity: to }, mayDecrease)).toBe(refusal);
@@ -176,36 +176,36 @@ test.each([
   { is: 'a new sale on credit', opened: undefined, payments: [], asked: 'POST /pos-cash/sales PENDING 0' },
   { is: 'a changed sale', opened: {}, payments: cash, asked: 'PUT /pos-sales/7 PAID 2750, with 2750 before' },
   {
-    is: 'a sale that is lent',
+    is: 'a paid sale changed to credit',
     opened: {},
     payments: [],
     asked: 'PUT /pos-sales/7 PENDING 2750, with 2750 before',
   },
   {
-    is: 'a changed credit',
+    is: 'a changed credit sale',
     opened: { payment_status: 'PENDING', payments: [] },
     payments: [],
     asked: 'PUT /pos-sales/7 PENDING 0, with 0 before',
   },
   {
-    is: 'a credit that is paid now',
+    is: 'a credit sale that is paid now',
     opened: { payment_status: 'PENDING', payments: [] },
     payments: cash,
     asked: 'PUT /pos-sales/7 PAID 2750, with 0 before',
   },
   {
-    is: 'the rest of a credit',
+    is: 'the balance of a credit sale',
     opened: { payment_status: 'PENDING', payments: received },
     payments: [{ payment_method_id: 1, amount: 1750 }],
     asked: 'PUT /pos-sales/7 PAID 1750, with 1000 before',
   },
   {
-    is: 'a cancelled sale',
+    is: 'a restored sale',
     opened: { status: 'CANCELLED' },
     payments: cash,
     asked: 'POST /pos-cash/sales PAID 2750',
   },
-])('$is asks the server for $asked', ({ opened, payments, asked }) => {
+])('$is sends $asked', ({ opened, payments, asked }) => {
   const tab = opened ? saleToPosTab({ ...saved, ...opened } as SavedSale) : accountOf(newLine(rice));
   const charge = payments.length > 0 ? { payments: [...payments], change: 0 } : { client_id: '5' };
   const { method, path, body } = saleRequest(billOf(tab), counter, charge);
@@ -221,7 +221,7 @@ interface Asked {
   paid_before?: number;
 }
 
-test('a line that is opened again is measured as its presentation is, and stays apart from other prices', () => {
+test('a line of a saved sale keeps the unit of its presentation, and is not merged with another price', () => {
   const [item] = saved.saleItems;
   const bottle = { ...pack, equivalence_units: 1, presentationUnit: { family: 'count', name: 'Botella' } };
   const product = { name: 'Vino', inventoryUnit: litre };

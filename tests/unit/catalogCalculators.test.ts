@@ -15,7 +15,7 @@ test.each([
   [3, 'dl', 1000, 'cl', { bought: 30, cost: 33.33 }],
   [0, 'L', 50_000, 'ml', { bought: 0, cost: 0 }],
   [20, 'L', 100, 'ml', { bought: 20_000, cost: undefined }],
-])('%d %s bought for %d cost so much per %s', (quantity, unit, total, ownUnit, result) => {
+])('%d %s for %d: calculated cost per %s', (quantity, unit, total, ownUnit, result) => {
   expect(costPerUnit({ quantity, unit: unitOf(unit), total }, unitOf(ownUnit))).toEqual(result);
 });
 
@@ -26,7 +26,7 @@ test.each([
   [1000, -10, { price: 900, profit: -100 }],
   [1000, -150, { price: 0, profit: -1000 }],
   [0.02, 20, { price: undefined, profit: undefined }],
-])('what costs %d and shall earn %d%% sells for cost and profit together', (cost, percentage, result) => {
+])('for a cost of %d and a profit of %d%%, the calculator returns the price', (cost, percentage, result) => {
   expect(suggestPrice(cost, percentage)).toEqual(result);
 });
 
@@ -36,7 +36,7 @@ test.each([
   [333, 'ml', 'L', 2, 0.33],
   [5, 'ml', 'L', 2, 0.005],
   [333.25, 'ml', 'L', 0, 0.33325],
-])('%d %s are entered in %s with %d decimals as %d', (amount, unit, ownUnit, precision, quantity) => {
+])('%d %s in %s with %d decimals is %d', (amount, unit, ownUnit, precision, quantity) => {
   expect(convertToProductUnit(amount, unitOf(unit), unitOf(ownUnit), precision)).toBe(quantity);
 });
 
@@ -46,6 +46,6 @@ test.each([
   [{ family: 'volume', symbol: 'bot', name: 'Botella' }, null, undefined],
   [{ family: 'unit', symbol: 'und', name: 'Unidad' }, 'und', undefined],
   [null, ' Litros ', 'l'],
-])('%o, typed as "%s", is measured in %s', (unit, typed, key) => {
+])('%o with the typed unit "%s" has the volume unit %s', (unit, typed, key) => {
   expect(volumeUnitOf(unit as MeasurementUnit | null, typed)?.key).toBe(key);
 });

@@ -70,14 +70,14 @@ test.each([
   { payments: [pay(CASH, 5000), pay(CASH, 9000)], change: 4800, kept: [pay(CASH, 5000), pay(CASH, 4200)] },
   { payments: [pay(CASH, 9200), pay(CASH, 5000)], change: 5000, kept: [pay(CASH, 9200)] },
   { payments: [pay(CARD, 10_000)], change: 800, kept: undefined },
-])('of $payments with a change of $change, $kept stays in the drawers', ({ payments, change, kept }) => {
+])('the payments $payments with a change of $change are stored as $kept', ({ payments, change, kept }) => {
   expect(deductChange(payments, change, methods)).toEqual(kept);
 });
 
 test.each([
-  { by: 'no choice of theirs', rows: [], payments: [pay(CASH, 9200)] },
+  { by: 'the default method', rows: [], payments: [pay(CASH, 9200)] },
   { by: 'one method', rows: [typed(CARD, '100')], payments: [pay(CARD, 9200)] },
-  { by: 'a method that the register has lost', rows: [typed(LOST)], payments: [pay(CASH, 9200)] },
+  { by: 'a method removed from the register', rows: [typed(LOST)], payments: [pay(CASH, 9200)] },
   {
     by: 'two methods, with change',
     rows: [typed(CASH, '5.000'), typed(CARD, '5,000')],
@@ -92,14 +92,14 @@ test.each([
   { by: 'too much without cash', second: typed(CARD, '500'), problem: 'tooMuch' },
   { by: 'a word', second: typed(CASH, 'cien'), problem: 'unfinished' },
   { by: 'no method', second: typed(undefined, '200'), problem: 'unfinished' },
-  { by: 'a lost method', second: typed(LOST, '200'), problem: 'unfinished' },
-])('a bill of 9200 is not charged while 9000 by card stand beside $by', ({ second, problem }) => {
+  { by: 'a removed method', second: typed(LOST, '200'), problem: 'unfinished' },
+])('a bill of 9200 is not charged with 9000 by card and $by', ({ second, problem }) => {
   const settlement = settle(aBill({ splitPayments: [typed(CARD, '9.000'), second] }));
   expect(settlement).toMatchObject({ problem, change: 0 });
 });
 
 test.each([
-  { case: 'nobody has paid', split: shared(ana, luis), payments: [pay(CARD, 9200)] },
+  { case: 'no person has paid', split: shared(ana, luis), payments: [pay(CARD, 9200)] },
   {
     case: 'one has paid a part',
     split: editGuest(shared(ana, luis), ana.id, 'USD', payShare(CASH, 2000)),
@@ -115,7 +115,7 @@ test.each([
     split: payAllShares(shared(ana, newGuest('Luis', '6000')), CASH, 'USD'),
     payments: [pay(CASH, 5000), pay(CASH, 4200)],
   },
-])('when $case, persons and the rest by card send $payments', ({ split, payments }) => {
+])('when $case, the payments of the persons and the rest by card are $payments', ({ split, payments }) => {
   const bill = billOf({ ...split, splitPayments: [typed(CARD), typed(CASH, '1')] });
   expect(settle(bill)).toMatchObject({ payments, change: 0, problem: undefined });
 });
@@ -137,7 +137,7 @@ test('when all persons have paid, the rest of the bill can be split among method
   expect(settle(billOf(undone))).toMatchObject({ due: 5200, payments: [pay(CARD, 5000), pay(CARD, 5200)] });
 });
 
-test('what a saved sale left open is paid at once, and a bill of nothing is never charged', () => {
+test('the balance of a saved sale is paid with one method, and an empty bill cannot be charged', () => {
   const lent = { cartItems: [], restoreMovement: savedSale([], 'PENDING') };
   const rows = [typed(CARD, '10'), typed(CASH, '10')];
   expect(settle(aBill({ ...lent, splitPayments: rows })).payments).toEqual([pay(CARD, 9200)]);
@@ -151,7 +151,7 @@ test.each([
   { currency: 'COP', total: 9200.5, reads: 9201, problem: 'short' },
   { currency: 'COP', total: 9199.4, reads: 9199, problem: 'tooMuch' },
   { currency: 'USD', total: 9200.4, reads: 9200.4, problem: 'short' },
-])('a bill of $total $currency is paid with the $reads that people read', bill => {
+])('a bill of $total $currency is paid with the displayed $reads', bill => {
   const { currency, total, reads, problem } = bill;
   const cartItems = [{ ...pizza, unit_price: total }];
   const rows = { splitPayments: [typed(CARD, '200'), typed(CARD, '9.000')], splitTotal: reads };
@@ -194,7 +194,7 @@ test.each<{
   { received: [{ ...atHand, ...pay(CASH, 9500) }], due: 0, payments: [pay(CASH, 9200)] },
   { received: [{ ...atHand, amount: 9500 }], due: 0, problem: 'tooMuch' },
   { received: [{ ...counted, amount: 9500 }], due: 0, problem: 'counted' },
-])('a saved sale of now 9200 that has received $received asks for $due', sale => {
+])('a saved sale that now costs 9200 and has received $received has a balance of $due', sale => {
   const { received, rows = [], due, payments, problem } = sale;
   const bill = aBill({ cartItems: [], restoreMovement: savedSale(received), splitPayments: rows });
   const settlement = settle({ ...bill, splitTotal: bill.rest });
@@ -250,9 +250,13 @@ test.each([
   { lines: 10, quantity: 1, unit_price: 1.03, discount: 0, tax: 1.03 * 0.19, total: 12.26 },
   { lines: 1, quantity: 0.333, unit_price: 10.01, discount: 0, tax: 0.633_333, total: 3.97 },
   { lines: 1, quantity: 0.8, unit_price: 4.17, discount: 0.332, tax: 0, total: 3 },
-])('a sale that came to $total asks for nothing when it is opened again, and then for what is new', sale => {
+])('a saved sale of $total has no balance, and after an addition only that of the new goods', sale => {
   const { lines, total, ...line } = sale;
-  const sold = Array.from({ length: lines }, (_, index) => ({ ...line, item_id: index + 1, product_id: 2 }));
+  const sold = Array.from({ length: lines }, (_, index) => ({
+    ...line,
+    item_id: index + 1,
+    product_id: 2,
+  }));
   const sums = totalsOf(sold, { discount: 0, tax: 0 });
   // The server sums up exact amounts and stores each line rounded to cents.
   const saleItems = sold.map(item => ({
@@ -273,7 +277,7 @@ test.each([
 
 type LineAmounts = Parameters<typeof totalsOf>[0];
 
-test('whatever is bought, given and taxed adds up as it does by hand, in whole cents', () => {
+test('totals with discounts and taxes match an exact calculation in cents', () => {
   const pick = dice(7);
   const upTo = (most: number) => pick(...Array(most + 1).keys());
   /** Rounds hundredths of a cent to cents. */
@@ -298,12 +302,12 @@ test('whatever is bought, given and taxed adds up as it does by hand, in whole c
   }
 });
 
-test('cash is the first offer where the register takes it', () => {
+test('cash is the preselected method if the register accepts it', () => {
   expect(mainMethod([], methods)?.payment_method_id).toBe(CASH);
   expect(mainMethod([], methods.slice(0, 1))?.payment_method_id).toBe(CARD);
 });
 
-test('the notes that a customer may hand over are offered once each', () => {
+test('the suggested cash amounts contain no duplicates', () => {
   expect(quickAmounts(12_345)).toEqual([12_345, 13_000, 15_000, 20_000]);
   expect(quickAmounts(10_000)).toEqual([10_000]);
   expect(quickAmounts(0)).toEqual([]);
@@ -316,7 +320,7 @@ test.each([
   { currency: 'USD', total: 100, shares: [33.33, 33.33, 33.34] },
   { currency: 'COP', total: 10_000, shares: [3333, 3333, 3334] },
   { currency: 'COP', total: 100.5, shares: [33, 33, 35] },
-])('$total $currency are shared as the company writes money, and the last person gets the rest', bill => {
+])('$total $currency are divided into displayable amounts, and the last person pays the remainder', bill => {
   const { currency, total, shares } = bill;
   const line = { ...pizza, unit_price: total };
   const split = aBill({ cartItems: [line], ...splitLineAmongGuests(line, ['A', 'B', 'C']) });
@@ -408,7 +412,7 @@ test.each([
   { currency: 'COP', price: 11 },
   { currency: 'COP', price: 20_000 },
   { currency: 'USD', price: 20 },
-])('persons who pay one after the other leave nothing of $price $currency', ({ currency, price }) => {
+])('shares paid one after the other add up to $price $currency', ({ currency, price }) => {
   const line = { ...pizza, unit_price: price };
   const split = splitLineAmongGuests(line, ['Ana', 'Luis', 'Eva']);
   const bill = aBill({ cartItems: [line], ...split });
@@ -416,7 +420,7 @@ test.each([
   expect(billOf(split.splitGuests.reduce(pay, bill), currency).balance).toBe(0);
 });
 
-test('persons whose shares were typed for a larger line are not asked for more than it costs now', () => {
+test('shares typed for a larger line never add up to more than its present price', () => {
   const split = shared(ana, luis);
   const cheaper = changeLine(split, pizza.key, { unit_price: 6000 });
   expect(pendingGuests(cheaper, 'USD')).toMatchObject([
@@ -425,7 +429,7 @@ test('persons whose shares were typed for a larger line are not asked for more t
   ]);
 });
 
-test('nobody pays more than the share, and a payment that is undone is owed again', () => {
+test('a person cannot pay more than the share, and an undone payment is owed again', () => {
   const balancesOf = (split: PosTab) => guestsOf(split, 'USD').map(({ balance }) => balance);
   const part = editGuest(shared(ana, luis), ana.id, 'USD', payShare(CASH, 2000));
   expect([balancesOf(part), pendingGuests(part, 'USD')]).toMatchObject([
@@ -440,7 +444,7 @@ test('nobody pays more than the share, and a payment that is undone is owed agai
 });
 
 test.each(['2000', ''])(
-  'whose share is lowered to "%s" after she has paid 5000 leaves the others the rest',
+  'when a share is lowered to "%s" after a payment of 5000, the others share the rest',
   amount => {
     const split = shared(newGuest('Eva'), ana, newGuest('Sol'));
     const paid = editGuest(split, ana.id, 'COP', payShare(CASH));
@@ -449,7 +453,7 @@ test.each(['2000', ''])(
   },
 );
 
-test('a person without a share is pending until somebody settles the bill', () => {
+test('a person without a share is pending until the bill is paid', () => {
   const split = shared(newGuest('Eva', '0'));
   expect(pendingGuests(split, 'USD')).toHaveLength(1);
   expect(pendingGuests(payAllShares(split, CASH, 'USD'), 'USD')).toEqual([]);
@@ -465,11 +469,11 @@ test.each([
   { others: [newGuest('Sol'), luis], shares: [5000, 4200] },
   { others: [], shares: [] },
   { others: [paid], shares: undefined },
-])('who leaves with 10 to pay leaves the others $shares', ({ others, shares }) => {
+])('after removing a share of 10, the others are $shares', ({ others, shares }) => {
   expect(sharesOf(removeSplitGuest(shared(ten, ...others), ten.id, 'USD'))).toEqual(shares);
 });
 
-test('who leaves after a person has paid leaves the others the share, and not what was ordered later', () => {
+test('removing a person after another has paid divides only her share among the others', () => {
   const split = splitLineAmongGuests(pizza, ['Ana', 'Luis', 'Eva', 'Sol']);
   const [first = ana, , , last = ana] = split.splitGuests;
   const paid = editGuest(aBill(split), first.id, 'COP', payShare(CASH));
@@ -477,12 +481,12 @@ test('who leaves after a person has paid leaves the others the share, and not wh
   expect(sharesOf(removeSplitGuest(twoPizzas, last.id, 'COP'), 'COP')).toEqual([2300, 3450, 3450]);
 });
 
-test('who has nothing to pay can leave although all others have paid', () => {
+test('a person without a balance can be removed even if all others have paid', () => {
   const late = newGuest('Sol', '0');
   expect(removeSplitGuest(shared(paid, late), late.id, 'COP')?.splitGuests).toEqual([paid]);
 });
 
-test('money that was typed for another sum is no payment of this one', () => {
+test('amounts typed for another total do not count as payments', () => {
   const rows = { splitPayments: [typed(CASH, '9.200'), typed(CARD, '')], splitTotal: 9200 };
   const twice = [pizza, { ...pizza, key: 'more' }];
   expect(settle(aBill({ ...rows, cartItems: twice }))).toMatchObject({ due: 18_400, missing: 0, change: 0 });

@@ -47,7 +47,7 @@ test.each([
   ],
   ['a client that has chosen nothing', UNDECIDED, {}, '', 'front_only'],
   ['a client that joined a server', UNDECIDED, joined(OTHER), OTHER, 'network_worker'],
-])('%s asks the right server', async (_device, build, remembered, address, mode) => {
+])('%s sends requests to the right server', async (_device, build, remembered, address, mode) => {
   const { apiConfig, getConnectionMode, needsServerReadinessCheck } = await loadDevice(build, remembered);
   expect(apiConfig).toEqual({ apiBaseUrl: address, apiUrl: `${address}/api` });
   expect(getConnectionMode()).toBe(mode);
@@ -61,13 +61,13 @@ test.each([
   ["a browser on the server's own machine", WEB, {}, 'local', 'page', 'localhost'],
   ['a browser on another machine', WEB, {}, 'remote', 'page', '10.0.0.7', 'http://10.0.0.7:3000/'],
   ['a client of one remote server', CLOUD, joined(OTHER), 'remote', 'build', 'cloud.example'],
-])('%s says with whom it works', async (_device, build, remembered, mode, source, machine, page?: string) => {
+])('%s shows its connection', async (_device, build, remembered, mode, source, machine, page?: string) => {
   await loadDevice(build, remembered, page);
   const { getConnectionInfo } = await import('../../client/shell/start/connection.ts');
   expect(getConnectionInfo()).toMatchObject({ mode, machine, sourceLabel: `connection.source.${source}` });
 });
 
-test('the phone that is the server of the shop is that again when it comes back from another one', async () => {
+test('a phone that was the server of the shop is so again after disconnecting from another one', async () => {
   const device = await loadDevice(PHONE, created);
   device.connectToWorkspaceServer(OTHER);
   expect(device.isLocalServerMode()).toBe(false);
@@ -90,7 +90,7 @@ test.each([
   ['vantiro://localhost/', OWN],
   ['http://127.0.0.1:3005/login', OWN],
   ['http://192.168.1.5:3005/login', ''],
-])("the phone's client that was opened at %s asks the server %s", async (page, server) => {
+])("the phone's client opened at %s sends requests to %s", async (page, server) => {
   const { apiConfig, isWebDeployment, needsServerReadinessCheck } = await loadDevice(PHONE, {}, page);
   expect(apiConfig.apiBaseUrl).toBe(server);
   expect(isWebDeployment()).toBe(server === '');

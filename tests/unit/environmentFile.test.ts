@@ -27,7 +27,7 @@ test('the first start writes two secrets of its own and the settings, for the ow
   if (process.platform !== 'win32') expect(statSync('.env').mode & 0o777).toBe(0o600);
 });
 
-test('what the owner wrote stays, and later starts change nothing', () => {
+test('existing values are kept, and later starts change nothing', () => {
   const written = 'JWT_SECRET=mine\n# my shop\nDB_HOST=database\nCREDENTIALS_KEY=';
   writeFileSync('.env', `\uFEFF${written}`);
 

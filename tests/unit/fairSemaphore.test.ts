@@ -64,7 +64,7 @@ test('no company holds all slots', async () => {
   expect(answers).toEqual(['gets one', 'gets one', 'waits', 'gets one', 'waits']);
 });
 
-test('work that still runs counts', async () => {
+test('the time of running work counts', async () => {
   const semaphore = new FairSemaphore(2);
   const acquire = (company: number) => runAsCaller(company, () => semaphore.acquire());
   await acquire(1);
@@ -78,7 +78,7 @@ test('work that still runs counts', async () => {
   expect(order).toEqual([2]);
 });
 
-test('a company that has too many waiting is turned away, and others are not', async () => {
+test('a company with too many waiting calls is refused, and others are not', async () => {
   const semaphore = new FairSemaphore(1, 1);
   const end = Promise.withResolvers<string>();
   const run = (company: number) => runAsCaller(company, () => semaphore.run(() => end.promise));

@@ -33,7 +33,7 @@ const REPORT = `${numbersTo(1_000_000)} SELECT COUNT(*) AS count FROM numbers`;
 const readReport = (gone?: AbortSignal) => db.queueReads(() => db.select(REPORT), { signal: gone });
 const ENDLESS = `${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`;
 
-test('changes go on while a report is read, and nothing of it is in the way of the next read', async () => {
+test('changes are stored while a report is read, and the next read sees them', async () => {
   let isRead = false;
   const report = readReport().finally(() => {
     isRead = true;
@@ -44,7 +44,7 @@ test('changes go on while a report is read, and nothing of it is in the way of t
   expect(await report).toEqual([{ count: 1_000_000 }]);
 });
 
-test('a read aside sees every change that was made before it, also those of its own work', async () => {
+test('a queued read sees every earlier change, including those of its own request', async () => {
   await db.queueReads(async () => {
     for (let number = 1; number <= 300; number += 1) {
       if (number % 2) await db.run('INSERT INTO items VALUES (?)', [number]);
@@ -58,7 +58,7 @@ test('a read aside sees every change that was made before it, also those of its 
   });
 });
 
-test('a column that another process adds moves no value under another name', async () => {
+test('a column added by another process does not shift the values of others', async () => {
   const read = () => db.select("SELECT items.*, 'till' AS place FROM items");
   await db.run('INSERT INTO items VALUES (1)');
   expect(await read()).toEqual([{ number: 1, place: 'till' }]);
@@ -75,7 +75,7 @@ test('thousands of rows arrive whole and in their order', async () => {
   expect(await db.queueReads(() => db.select(sql))).toEqual(here.map(row => ({ ...row })));
 });
 
-test('a statement that fails aside fails as it does here', async () => {
+test('a failed statement has the same error in a reader process as in the server process', async () => {
   const failure = (work: Promise<unknown>) => work.then(() => undefined).catch(error => error);
   const sql = 'SELECT price FROM items';
   const here = await failure(db.select(sql));
@@ -84,7 +84,7 @@ test('a statement that fails aside fails as it does here', async () => {
   expect([aside.message, aside.code]).toEqual([here.message, here.code]);
 });
 
-test('closing in the middle of a report leaves nothing beside the file', async () => {
+test('closing during a report leaves no files beside the database', async () => {
   const report = expect(readReport()).rejects.toThrow(DatabaseError);
   await db.run('INSERT INTO items VALUES (1)');
   expect(existsSync(`${file}-wal`)).toBe(true);
@@ -93,7 +93,7 @@ test('closing in the middle of a report leaves nothing beside the file', async (
   expect(existsSync(`${file}-wal`)).toBe(false);
 });
 
-test('what was forgotten cannot be found in the file any more', async () => {
+test('overwritten values cannot be found in the file', async () => {
   await db.run('ALTER TABLE items ADD COLUMN secret TEXT');
   await db.run(`${numbersTo(50)} INSERT INTO items SELECT number, 'told to nobody' FROM numbers`);
   await db.run("UPDATE items SET secret = ''");
@@ -106,7 +106,7 @@ test('a statement that was cancelled before its start is not run', async () => {
   await expect(database.queuedReader.read(ENDLESS, [], limits)).rejects.toThrow('Gone');
 });
 
-test('a till does not wait until the searches of another company are done', async () => {
+test('a read for a till does not wait for all searches of another company', async () => {
   let done = 0;
   const search = `${numbersTo(50_000)} SELECT COUNT(*) FROM numbers`;
   const searches = Array.from({ length: 60 }, async () => {
@@ -118,7 +118,7 @@ test('a till does not wait until the searches of another company are done', asyn
   await Promise.all(searches);
 });
 
-test('when the process that starts the readers dies, its reader ends as well, and the next report is read', async () => {
+test('when the host process of the readers dies, its reader ends as well, and the next report succeeds', async () => {
   await readReport();
   const failure = expect(db.queueReads(() => db.selectArrays(ENDLESS))).rejects.toThrow(DatabaseError);
   for (const host of findReaders(file, 'hostProgram')) process.kill(host, 'SIGKILL');
@@ -140,7 +140,7 @@ test.each([
   { when: 'before they have started', reads: 1, lastStep: '' },
   { when: 'in the middle of a statement', reads: 1, lastStep: "await read('SELECT 2')" },
   { when: 'while others start', reads: 20, lastStep: "await read('SELECT 2', 'list')" },
-])('the readers of a server that was killed end as well, also $when', async ({ reads, lastStep }) => {
+])('reader processes end when their server is killed, also $when', async ({ reads, lastStep }) => {
   const program = endlessServer(reads, lastStep);
   const server = spawn(process.execPath, ['--input-type=module', '--eval', program, file]);
   await once(server.stdout, 'data');
@@ -155,7 +155,7 @@ test('a statement that takes too long is ended, and the next one is read', async
   expect((await aside.read('SELECT 2', [], { purpose: 'list', seconds: 60 })).lists).toEqual([[2]]);
 });
 
-test('a report that still waits when nobody wants it any more is not read', async () => {
+test('a waiting report is removed from the queue when its request is cancelled', async () => {
   const others = Array.from({ length: 4 }, () => readReport());
   const asker = new AbortController();
   const dropped = expect(readReport(asker.signal)).rejects.toThrow('Gone');
@@ -174,7 +174,7 @@ const LOCK_HOLDER = `
   database.exec('COMMIT');
   database.close();`;
 
-test('a server that starts while another one holds the file waits for it', async () => {
+test('a server that starts while another process holds the write lock waits for it', async () => {
   // Opening a database that has grown writes new statistics, which needs the write lock.
   await db.run('CREATE INDEX items_by_number ON items (number)');
   await db.run(`INSERT INTO items ${numbersTo(1000)} SELECT number FROM numbers`);

@@ -25,7 +25,7 @@ test.each([
   { amount: 1032.4, other: 1032, currency: 'COP', more: 0 },
   { amount: 1032.4, other: 1032, currency: 'USD', more: 0.4 },
   { amount: 0.1 + 0.2, other: 0.3, currency: 'USD', more: 0 },
-])('$amount is $more more than $other for whoever reads them in $currency', sums => {
+])('the displayed difference between $amount and $other in $currency is $more', sums => {
   const { amount, other, currency, more } = sums;
   expect(difference(amount, other, currency)).toBe(more);
   expect(formatMoney(amount, currency) === formatMoney(other, currency)).toBe(more === 0);
@@ -56,6 +56,6 @@ test.each([
   expect([formatDisplayDate(value, format), formatDisplayDateTime(value, format)]).toEqual([date, dateTime]);
 });
 
-test('a time zone that the device does not know breaks nothing', () => {
+test('a time zone unknown to the device is replaced by the default', () => {
   expect(formatDisplayDateTime('2026-01-05T03:00:00Z', undefined, 'Bogota')).toBe('04/01/2026 at 10:00 PM');
 });

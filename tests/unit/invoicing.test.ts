@@ -20,7 +20,7 @@ test.each([
   [{ status: 'PENDING', dian_response: { success: true, data: { status: 'PENDING' } } }, []],
   [{ status: 'PENDING', dian_response: { message: 'Documento recibido' } }, []],
   [{ validation_errors: [1, 2, 3, 4, 5, 6, 7] }, ['1', '2', '3', '4', '5']],
-])('of %j a person reads %j', (answer, texts) => {
+])('for %j the visible errors are %j', (answer, texts) => {
   expect(visibleDocumentErrors(answer as unknown as DianDocument)).toEqual(texts);
 });
 
@@ -43,7 +43,7 @@ test('the subject of the e-mail is one line of plain text', () => {
   );
 });
 
-test('both public catalogues give whole codes, and leave out what has none', () => {
+test('entries of both public catalogues get complete codes, and incomplete ones are left out', () => {
   const medellin = { department_code: '05', municipality_code: '05001', municipality_name: 'MEDELLÍN' };
   const leticia = { department_code: '91', municipality_code: '91001', municipality_name: 'LETICIA' };
   const entries = normalizeDivipolaList([

@@ -15,11 +15,11 @@ test.each([
   [['cashier'], { products: ['read'] }, undefined],
   [['seller'], { profile: ['read'] }, undefined],
   [[], undefined, undefined],
-])('with the roles %j and the rights %j somebody begins at %s', (roles, permissions, path) => {
+])('a user with the roles %j and the rights %j starts at %s', (roles, permissions, path) => {
   expect(getFirstAccessiblePath(aUser(roles, permissions))).toBe(path);
 });
 
-test('the menu shows what the user may read, and cashiers only their part', () => {
+test('the menu lists the screens that the user may read, and for cashiers only some of them', () => {
   const pathsOf = (user: SignedInUser) => menuOf(user).map(group => group.map(({ path }) => path));
   expect(pathsOf(aUser(['seller'], EVERYTHING))).toEqual([
     ['/pos-terminals'],

@@ -33,7 +33,7 @@ test.each([
   expect(printed.log.map(entry => entry.level)).toEqual(others);
 });
 
-test('an entry shows its metadata last, and what they call differently in its place', () => {
+test('an entry lists its metadata last, and metadata replace fields of the same name', () => {
   const { log } = printedBy(logger => logger.info('A sale', { method: 'POST', level: 'OTHER' }), 'info');
   expect(Object.keys(log[0])).toEqual(['timestamp', 'level', 'message', 'method']);
   expect(log[0].level).toBe('OTHER');
@@ -47,11 +47,11 @@ test.each([
     'Error: a\\x0dGET\n    at work',
   ],
   ['a record', { name: '\u001b[2K\nGET' }, "{ name: '\\x1B[2K\\nGET' }"],
-])('%s begins no line in the log with a text from outside', (_what, part, line) => {
+])('%s cannot start a log line with text from a request', (_what, part, line) => {
   expect(formatLogText('Failed:', part)).toBe(`Failed: ${line}`);
 });
 
-test('with the log level "error" nothing else is printed, and each says when, what and whose it was', () => {
+test('with the log level "error" only errors are printed, each with its time, request and user', () => {
   const { log, warn, error } = console;
   const print = vi.fn();
   Object.assign(console, { log: print, warn: print, error: print });

@@ -10,7 +10,7 @@ vi.stubGlobal('localStorage', {
   removeItem: (key: string) => storage.delete(key),
 });
 
-test('the device remembers each company once, and none that nobody could choose', () => {
+test('the device stores each company once, and no invalid ones', () => {
   cacheLoginCompanies([
     { company_id: 3, name: 'Tienda', is_active: null },
     { company_id: '0', name: 'Nothing' },
@@ -24,7 +24,7 @@ test('the device remembers each company once, and none that nobody could choose'
   ]);
 });
 
-test.each(['{', 'null', '7'])('what the device remembers as %s is no company, and breaks nothing', text => {
+test.each(['{', 'null', '7'])('the invalid stored list %s is read as empty', text => {
   storage.set('vantiro.loginCompanies.v1', text);
   expect(getCachedLoginCompanies()).toEqual([]);
 });

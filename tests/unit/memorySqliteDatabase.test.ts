@@ -25,7 +25,7 @@ const inFile = (sql: string) => {
   return values;
 };
 
-test('every change is in the file when it is answered, and connections on one file share it', async () => {
+test('a change is in the file when it is confirmed, and connections to one file share the database', async () => {
   const first = new MemorySqliteDatabase(file);
   const second = new MemorySqliteDatabase(file);
   await first.run('CREATE TABLE items (name TEXT)');
@@ -55,7 +55,7 @@ test('a transaction reaches the file at its commit, and never in part', async ()
   await database.close();
 });
 
-test('changes that wait for the file at the same moment share a write of the image', async () => {
+test('simultaneous changes share one write of the file', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
   const files = new Set<number>();
@@ -76,7 +76,7 @@ function breakDisk() {
   return () => rmSync(`${file}.new`, { recursive: true });
 }
 
-test('a change that could not be saved is gone, and the next one is kept', async () => {
+test('a change that could not be written is rolled back, and the next one is kept', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
   const repairDisk = breakDisk();
@@ -88,7 +88,7 @@ test('a change that could not be saved is gone, and the next one is kept', async
   await database.close();
 });
 
-test('what changes nothing needs no disk, also when a change was taken back before', async () => {
+test('statements that change nothing do not write the file, even after a rollback', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
   breakDisk();
@@ -106,7 +106,7 @@ test('what changes nothing needs no disk, also when a change was taken back befo
   await later.close();
 });
 
-test('a save that fails takes along what waited for the next one, and the transaction that was open', async () => {
+test('a failed write also rolls back the waiting changes and the open transaction', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
   const repairDisk = breakDisk();
@@ -138,7 +138,7 @@ test('an empty file is a new database', async () => {
   await database.close();
 });
 
-test('the file of a desktop that was killed while writing loads with everything that it had answered', async () => {
+test("a desktop's file that was killed during a write opens with every confirmed change", async () => {
   const desktop = `
     const { DatabaseSync } = require('node:sqlite');
     const database = new DatabaseSync(${JSON.stringify(join(directory, 'shop.sqlite'))});
@@ -165,7 +165,7 @@ test('the file of a desktop that was killed while writing loads with everything 
   await phone.close();
 });
 
-test('what was deleted is written to the file no more', async () => {
+test('deleted rows are no longer written to the file', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
   await database.run('INSERT INTO items VALUES (?)', ['a'.repeat(1_000_000)]);

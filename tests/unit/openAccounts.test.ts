@@ -123,7 +123,7 @@ test.each([
     due: 2500,
   },
   {
-    event: 'another till sells a bread for it',
+    event: 'another till adds a bread',
     sale: savedSaleReadAt(20, {
       saleItems: [soldLine(2, water, 2), soldLine(3, bread, 1)],
       payments: [{ payment_method_id: 1, amount: 4500 }],
@@ -132,7 +132,7 @@ test.each([
     due: 2500,
   },
   {
-    event: 'an older reading arrives late',
+    event: 'an older response arrives late',
     sale: savedSaleReadAt(5, { saleItems: [], payments: [] }),
     accounts: ['Factura F-7: 3 Agua, 1 Pan'],
     due: 2500,
@@ -152,31 +152,31 @@ test.each([
     due: 2500,
   },
   {
-    event: 'another sale has its key and its number, after a return to a backup',
+    event: 'a restored backup reuses its number',
     sale: savedSaleReadAt(20, { sale_date: '2026-03-10 10:00:01' }),
     accounts: ['Mesa 1: 1 Agua, 1 Pan'],
     due: 2500,
   },
-])('what was added to a saved sale stays when $event', ({ sale, accounts, due }) => {
+])('additions to a saved sale are kept when $event', ({ sale, accounts, due }) => {
   const state = refreshSavedSale(sale)(opened());
   expect(accountsOf(state)).toEqual(accounts);
   expect(billOf(state.tabs[0] as PosTab).balance).toBe(due);
 });
 
-test('a sale with the key and the number of one that is open gets an account of its own', () => {
+test('another sale with the id and number of an open one gets its own account', () => {
   const other = savedSaleReadAt(20, { sale_date: '2026-03-10 10:00:01', saleItems: [soldLine(1, bread, 4)] });
   const accounts = ['Mesa 1: 1 Agua, 1 Pan', 'Factura F-7: 4 Pan'];
   expect(accountsOf(applyPosSaleRestore(other)(opened()))).toEqual(accounts);
 });
 
-test('a cancelled sale opens as a new one, once, beside what was added to it', () => {
+test('a cancelled sale opens once as a new order, beside the additions to it', () => {
   const restore = applyPosSaleRestore(savedSaleReadAt(20, { status: 'CANCELLED' }));
   const state = restore(restore(opened()));
   expect(accountsOf(state)).toEqual(['Mesa 1: 1 Agua, 1 Pan', 'Mesa 2: 2 Agua']);
   expect(state.tabs.findIndex(({ id }) => id === state.activeTabId)).toBe(1);
 });
 
-test('a cancelled sale that was cleared away opens again, and leaves the next guest no discount', () => {
+test('a removed order of a cancelled sale can be opened again, and its discount does not stay for the next one', () => {
   const restore = () => applyPosSaleRestore(savedSaleReadAt(20, { status: 'CANCELLED', discount: 1500 }));
   const state = restore()({ tabs: [], activeTabId: '' });
   const [tab] = state.tabs as [PosTab];
@@ -204,7 +204,7 @@ test.each([
     totals: [1586.66, 1190, 3569.98, 0, 1586.66],
   },
 ])(
-  'a saved line $line costs what it cost, and takes that along to whatever it becomes',
+  'a saved line $line keeps its price, and its discount and tax rates when it is changed',
   ({ sold, totals }) => {
     const saleItems = [{ ...soldLine(1, water, 1), ...sold }];
     const [tab] = applyPosSaleRestore(savedSaleReadAt(20, { saleItems, ...sold }))({
@@ -229,7 +229,7 @@ test.each([
   },
 );
 
-test('a sale that is opened twice has one account, which stays as it was sent while nobody knows more', () => {
+test('a sale that is opened twice has one account, which stays unchanged while its request is unconfirmed', () => {
   const state = opened();
   expect(accountsOf(applyPosSaleRestore(savedSaleReadAt(20))(state))).toEqual(accountsOf(state));
   const account = { id: state.activeTabId, terminalId: '1', changeDue: 0 };
@@ -238,7 +238,7 @@ test('a sale that is opened twice has one account, which stays as it was sent wh
   expect(applyPosSaleRestore(news)(state).tabs).toBe(state.tabs);
 });
 
-test('a price that was changed stays on its goods, and takes no others with it', () => {
+test('a changed price stays on its line, and does not apply to other goods', () => {
   const [tab] = opened().tabs as [PosTab];
   const cheaper = changeLine(tab, '1', { unit_price: 1500 });
   expect(billOf(cheaper).total).toBe(5000);
@@ -364,7 +364,7 @@ const addProduct = (accounts: AccountsStore, product: ProductChoice) => {
   return accounts.change(state => ({ ...state, tabs: shownTabs(state).map(tab => addLine(tab, line)) }));
 };
 
-test('windows of one device lose nothing that somebody did in another one, and write only what was done', async () => {
+test("windows of one device keep each other's changes, and write only when something has changed", async () => {
   const left = accountsStoreOf('left');
   await Promise.all([addProduct(left, water), addProduct(left, water)]);
   // Another window has added a bread; its `storage` event has not arrived here yet.
@@ -395,7 +395,7 @@ test('a new account keeps the name that it shows when its first product is added
   expect(shownName()).toBe(name);
 });
 
-test('what was pressed right before a window closes is kept, and once', async () => {
+test('a change made right before a window closes is stored, and only once', async () => {
   // Another window holds the cross-tab lock, so the change is written later.
   const request = (_: string, work: () => unknown) => Promise.resolve().then(work);
   vi.stubGlobal('navigator', { locks: { request } });
@@ -407,7 +407,7 @@ test('what was pressed right before a window closes is kept, and once', async ()
   expect(accountsOf(loadTerminalAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
 });
 
-test('accounts of the first versions come to the counter once, with all that was sent for them', async () => {
+test('accounts of the first versions are migrated once, with all their requests', async () => {
   signInCompany(1, LONG_AGO);
   const request = (request_id: string) => ({ path: '/pos-sales/7', method: 'PUT', body: { request_id } });
   const { key: _, ...line } = newLine(bread);
@@ -467,7 +467,7 @@ test('accounts of the first versions come to the counter once, with all that was
   expect(billOf(tabs[0] as PosTab).total).toBe(2000 - 200 + 500 + 900);
 });
 
-test('accounts of the very first versions keep their sum and their charge, and a paid one stays closed', async () => {
+test('migrated accounts of the very first versions keep their total and their charge, and a paid one stays closed', async () => {
   signInCompany(1, LONG_AGO);
   const { key: _, ...line } = newLine(water);
   const tab = {
@@ -497,7 +497,7 @@ test('accounts of the very first versions keep their sum and their charge, and a
   expect(new Set(sale.cartItems.map(({ key }) => key)).size).toBe(2);
 });
 
-test('what an earlier version had sent is asked for by the server and the company that it was sent to', () => {
+test('the status of requests from earlier versions is requested from the server and company that they were sent to', () => {
   const sendEarlier = (id: string, isGuest: boolean) => {
     const sent = { ...createEntry({ path: '/expenses', method: 'POST', title: id }, id), company: '' };
     storeEntry({ ...sent, company_id: 8, isGuest } as OutboxEntry);
@@ -528,7 +528,7 @@ test('what an earlier version had sent is asked for by the server and the compan
   vi.mocked(hasJoinedAnotherServer).mockReturnValue(false);
 });
 
-test('accounts of the version before come to the terminal of their server, and are charged once', async () => {
+test('accounts of the previous version are migrated to the terminal of their server, and are charged once', async () => {
   signInCompany(1, LONG_AGO);
   const open = (name: string) => ({ ...createPosTab(name), cartItems: [newLine(water)] });
   const [terrace, bar] = [open('Terraza'), open('Barra')];

@@ -20,7 +20,7 @@ function manyPayments(count: number, is_final: boolean) {
 }
 
 test.each([true, false])(
-  'a sale of a hundred times as many payments is divided with a hundred times the work (final: %s)',
+  'the work to allocate payments grows only linearly with their number (final: %s)',
   isFinal => {
     const work = (count: number) => {
       const { payments, looksOf } = manyPayments(count, isFinal);

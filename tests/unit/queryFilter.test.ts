@@ -59,11 +59,11 @@ test.each<[row: Row, asked: QueryRule, isMeant: boolean]>([
   [{ quantity: 0 }, rule('quantity', 'gte', 'dos'), false],
   [{ price: 50_000 }, rule('price', 'equals', '50.000'), true],
   [{ price: 3000 }, rule('price', 'between', '5.000', '2.000'), true],
-])('of %j the rule %j says %s', (row, asked, isMeant) => {
+])('for %j the rule %j returns %s', (row, asked, isMeant) => {
   expect(matchesQueryRules(row, [asked], fields)).toBe(isMeant);
 });
 
-test('rules join from left to right, and the first joins nothing', () => {
+test('rules are combined from left to right, and the operator of the first is ignored', () => {
   const [bread, rice, dear] = [
     rule('name', 'in', 'Pan'),
     rule('name', 'in', 'Arroz'),
@@ -82,12 +82,12 @@ test('rules join from left to right, and the first joins nothing', () => {
   expect(found(or(bread), dear)).toEqual([1]);
 });
 
-test('a rule counts once it asks for something', () => {
+test('a rule is active once it has a value', () => {
   const rules = [rule('name', 'in'), rule('name', 'contains', ' '), rule('price', 'between', '', '5')];
   expect(activeQueryRules(rules)).toEqual([rules[2]]);
 });
 
-test('a rule keeps its way of asking only where the new field knows it', () => {
+test('a rule keeps its operator only if the new field supports it', () => {
   const moved = (asked: QueryRule, field: string) => resetQueryRule({ ...asked, field }, fields);
   expect(moved(rule('name', 'equals', 'Pan'), 'price')).toEqual(rule('price', 'equals'));
   expect(moved(rule('name', 'in', 'Pan'), 'price')).toEqual(rule('price', 'gte'));
@@ -102,7 +102,7 @@ test.each([
   expect(describeQueryRule(asked, fieldOf(asked, fields), t)).toBe(text);
 });
 
-test('a field offers what its rows have, each text once and as it was first written', () => {
+test('the options of a field are the values of its rows, each once and as first written', () => {
   const rows = ['Ñame', 'Café', 'cafe', ' ', 'Zumo', 'CAFE', null].map(name => ({ name }));
   expect(buildFieldOptions(rows, fields[0])).toEqual(['Café', 'Ñame', 'Zumo']);
 });
@@ -118,7 +118,7 @@ test('a sale is found by each method that it was paid with', () => {
   expect(buildFieldOptions(sales, fieldOf(asked, ofSales))).toEqual(['Efectivo', 'Nequi']);
 });
 
-test('in the catalog accents count, and a photo is there or not', () => {
+test('catalog filters distinguish accents, and can filter by photo', () => {
   const coffee = { name: 'Café', image: '/uploads/products/cafe.png' } as Product;
   const matches = (...asked: Parameters<typeof rule>) =>
     matchesQueryRules(coffee, [rule(...asked)], productFilterFields(t));
@@ -131,7 +131,7 @@ test('in the catalog accents count, and a photo is there or not', () => {
   expect(options?.map(([value]) => value)).toEqual(['Con foto', 'Sin foto']);
 });
 
-test('the stock is worth what was paid for it, as far as it is known', () => {
+test('the stock value is the sum of known cost prices', () => {
   const products = [
     { product_id: 1, cost_price: 100 },
     { product_id: 2, cost_price: null },

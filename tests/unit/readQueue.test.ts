@@ -28,7 +28,7 @@ function aSlowDatabase() {
 }
 
 test.each(['list', 'till'] as const)(
-  'slow searches of many companies hold up no %s of another one',
+  'slow searches of many companies do not delay a read for a %s of another one',
   async purpose => {
     const { ask, end } = aSlowDatabase();
     const searches = [1, 2, 3, 4, 5, 6].map(company => ask(company, purpose, 'slow', 'slow'));
@@ -38,7 +38,7 @@ test.each(['list', 'till'] as const)(
   },
 );
 
-test('a slow list that fails among the reports leaves no slot taken', async () => {
+test('a slow list that fails after moving to the report queue releases its slot', async () => {
   const { ask, end } = aSlowDatabase();
   end();
   const failed = [1, 2, 3].map(company => ask(company, 'list', 'slow', 'fails'));
@@ -46,7 +46,7 @@ test('a slow list that fails among the reports leaves no slot taken', async () =
   for (const purpose of ['list', 'report'] as const) expect(await ask(4, purpose, 'slow')).toEqual([NOTHING]);
 });
 
-test('what was read before a list began again among the reports takes no memory twice', async () => {
+test('rows read before a list moved to the report queue are counted once', async () => {
   const { queue, end } = aSlowDatabase();
   end();
   let weight = 0;
@@ -65,7 +65,7 @@ test('a slow search does not wait until another company has read its reports', a
   await Promise.all(others);
 });
 
-test('nothing is read for a client that has left before its turn', async () => {
+test('nothing is read for a request that was cancelled while it waited', async () => {
   const { queue } = aSlowDatabase();
   const signal = AbortSignal.abort(new Error('Gone'));
   await expect(queue.run(read => read('quick', []), { signal })).rejects.toThrow('Gone');

@@ -41,7 +41,7 @@ const print = (changes: object, currency = 'COP', hasAddress = false) =>
     .replace(/<[^>]+>/g, ' ')
     .replace(/\s+/g, ' ');
 
-test('a receipt says who sold what, how it was paid and what it came to', () => {
+test('a receipt shows the cashier, the products, the payments and the total', () => {
   const text = print({});
   for (const line of [
     'Factura: POS-1 10 de mar de 2026, 22:30',
@@ -55,7 +55,7 @@ test('a receipt says who sold what, how it was paid and what it came to', () => 
   }
 });
 
-test('a line explains its total, and the place where it is', () => {
+test('a line shows how its total is made up, and the receipt the address of the location', () => {
   const loose = { ...rice, presentation: null, discount: 200, tax: 38, line_total: 9038 };
   const text = print({ saleItems: [loose] }, 'COP', true);
   expect(text).toContain('2 und @ 4.600,00 COP Descuento: -200,00 COP Impuesto: +38,00 COP 9.038,00 COP');

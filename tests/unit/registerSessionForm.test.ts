@@ -21,7 +21,7 @@ const CARD = method(1, 'Tarjeta', 'CARD');
 const CASH = method(2, 'Efectivo', 'CASH');
 const WALLET = method(3, 'Nequi', 'OTHER');
 
-test('the methods of a register are opened as one drawer, known by its code or else by its name', () => {
+test('payment methods of one register are opened together, grouped by its code or else its name', () => {
   const rows = [
     { ...CASH, register_code: ' A ' },
     { ...CARD, register_code: 'A', register_name: 'Caja uno' },
@@ -38,14 +38,14 @@ test('the methods of a register are opened as one drawer, known by its code or e
 test.each([
   { takes: 'a card and cash', methods: [CARD, CASH], bases: [0, 50_000] },
   { takes: 'no cash', methods: [WALLET, CARD], bases: [50_000, 0] },
-])('a drawer that takes $takes holds its base once', ({ methods, bases }) => {
+])('a register with $takes gets its opening amount once', ({ methods, bases }) => {
   const [drawer] = groupRegistersForOpening(methods);
   const opening = drawer && openingMethodsOf(drawer, 50_000, 'Sencillo');
   expect(opening?.map(method => method.opening_amount)).toEqual(bases);
   expect(opening?.map(method => method.register_id)).toEqual(methods.map(method => method.register_id));
 });
 
-test('a closing compares what was counted with what was sold, and guesses nothing', () => {
+test('closing totals compare counted and sold amounts, and an unreadable count has no total', () => {
   const cash = { opening_amount: 50_000, net_sales_amount: 22_700.1, counted: 22_000 };
   const card = { opening_amount: 0, net_sales_amount: 0.2, counted: 0.2 };
   expect(closingTotals([cash, card])).toEqual({
@@ -61,7 +61,7 @@ test.each([
   { keys: ['±', 2000, '±'], counted: 2000 },
   { keys: [-3000, '±'], counted: 3000 },
   { keys: ['±'], counted: -5000 },
-])('a drawer that has received 5000 holds $counted after the keys $keys', ({ keys, counted }) => {
+])('a register that has received 5000 has the count $counted after the keys $keys', ({ keys, counted }) => {
   const cash = { net_sales_amount: 5000 } as SessionPaymentMethod;
   const press = (count: Partial<Count>, key: string | number) => ({
     ...count,
@@ -85,7 +85,7 @@ function openClosing() {
   return { visible, show };
 }
 
-test('a device keeps the columns that it shows, and never loses those that a closing needs', () => {
+test('a device remembers the visible columns, and never loses those needed to close a register', () => {
   const storage = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => storage.get(key) ?? null,

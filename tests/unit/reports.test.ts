@@ -37,7 +37,7 @@ test('a file has the numbers of the language that is chosen', () => {
   expect(formatCsvRows('en', columns, [1.125])).toBe('1.125,"Calle 5; local 2",2500.00,24/12/2026');
 });
 
-test('what is missing stands last, whichever way a report is sorted', () => {
+test('missing values are sorted last, in both directions', () => {
   const sorted = (isDescending: boolean) =>
     [2, null, 10, undefined].toSorted((a, b) => compareReportRows(a, b, isDescending));
   expect(sorted(false)).toEqual([2, 10, null, undefined]);
@@ -45,7 +45,7 @@ test('what is missing stands last, whichever way a report is sorted', () => {
   expect(['b', 'á', 'c'].toSorted((a, b) => compareReportRows(a, b, true))).toEqual(['c', 'b', 'á']);
 });
 
-test('a year of months is offered, each in the language of the user', () => {
+test('the last twelve months are offered, each named in the language of the user', () => {
   const months = recentMonthOptions('2026-03-31');
   expect([months.length, months[0], months[3], months.at(-1)]).toEqual([12, '2026-03', '2025-12', '2025-04']);
   expect([nameOfMonth('2026-03', 'es'), nameOfMonth('2026-03', 'en')]).toEqual([
@@ -54,7 +54,7 @@ test('a year of months is offered, each in the language of the user', () => {
   ]);
 });
 
-test('a chosen location counts whole, with its new terminals, and single terminals count beside it', () => {
+test('a selected location includes its new terminals, and single terminals are added to it', () => {
   const terminalAt = (location_id: number, terminal_id: number) => ({
     ...{ location_id, terminal_id, terminal_name: `Caja ${terminal_id}` },
   });

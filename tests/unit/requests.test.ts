@@ -55,8 +55,8 @@ test.each([
 test.each([
   ['JSON', { method: 'POST', body: { name: 'Rosa' } }, 20_000],
   ['a picture', { method: 'POST', body: new FormData() }, 60_000],
-  ['what it has to ask others', { asksOutside: true }, 75_000],
-] as const)('a server that never answers %s is not waited for without end', async (_, options, patience) => {
+  ['another service', { asksOutside: true }, 75_000],
+] as const)('a request that involves %s has a timeout', async (_, options, patience) => {
   signIn(user, 'token');
   const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort());
   vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => Promise.reject(signal?.reason));
@@ -65,7 +65,7 @@ test.each([
   limit.mockRestore();
 });
 
-test('a session that is over ends, but not the one that has followed it', async () => {
+test('an expired session ends, but not the one that has replaced it', async () => {
   signIn(user, 'first');
   theServerAnswers(401, 'Token has expired');
   const late = request('/clients');
@@ -76,7 +76,7 @@ test('a session that is over ends, but not the one that has followed it', async 
   expect(currentSession()).toBeUndefined();
 });
 
-test('whoever changes the password in one window goes on working in the others', async () => {
+test('after a password change in one window, the other windows take over the new session', async () => {
   const stored = new Map([['token', `x.${btoa('{"user_id":1}')}.x`]]);
   signIn(user, 'from before');
   vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key) });
@@ -85,7 +85,7 @@ test('whoever changes the password in one window goes on working in the others',
   expect(currentSession()).toEqual({ user, token: stored.get('token') });
 });
 
-test('a window begins anew when another company signs in, whose first user has the same number', async () => {
+test('a window reloads when another company signs in whose user has the same id', async () => {
   const company = { company_id: 1, created_at: '2026-01-06 09:00:00' };
   const stored = new Map([
     ['token', `x.${btoa('{"user_id":1}')}.x`],
@@ -101,7 +101,7 @@ test('a window begins anew when another company signs in, whose first user has t
   expect(currentSession()?.token).toBe('from before');
 });
 
-test('a gap in the network is a short one again once something was read', async () => {
+test('the retry interval is short again after a successful read', async () => {
   const read = async (...answers: boolean[]) => {
     const queryKey = ['/clients'];
     for (const isThere of answers) {

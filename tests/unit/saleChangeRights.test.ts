@@ -30,20 +30,20 @@ const CANCEL = 'Only administrators can cancel POS sales';
 const REWRITE = 'Only administrators can change the date, the debtor or the received money of a sale';
 
 test.each<[what: string, before: Partial<Sale>, change: Partial<Sale>, rights: string[]]>([
-  ['is as it was', {}, {}, []],
+  ['is unchanged', {}, {}, []],
   ['has more goods and money', {}, { ...more, payments: [{ amount: 4000 }] }, []],
-  ['has more goods, and lends them', {}, { ...more, ...lent, payments: [{ amount: 3000 }] }, [LEND]],
+  ['has more goods on credit', {}, { ...more, ...lent, payments: [{ amount: 3000 }] }, [LEND]],
   ['has fewer goods', {}, { ...fewer, payments: [{ amount: 2000 }] }, [TAKE]],
   ['has fewer goods and still less money', {}, { ...fewer, ...lent }, [TAKE, LEND, REWRITE]],
-  ['stands elsewhere', {}, { terminal_id: 2 }, [TAKE]],
+  ['has another terminal', {}, { terminal_id: 2 }, [TAKE]],
   ['is of another day', {}, { sale_date: '2026-03-09 10:00:00' }, [REWRITE]],
   ['is cancelled', {}, { status: 'CANCELLED' }, [CANCEL]],
   ['is a debt that is paid', lent, {}, []],
-  ['is a debt elsewhere', lent, { ...lent, terminal_id: 2 }, [TAKE, LEND]],
+  ['is a debt at another terminal', lent, { ...lent, terminal_id: 2 }, [TAKE, LEND]],
   ['is the debt of another client', lent, { ...lent, client_id: 8 }, [LEND, REWRITE]],
   ['is a part-paid debt with more goods', partPaid, { ...partPaid, ...more }, [LEND]],
-  ['is taken up again, for another day', { status: 'CANCELLED' }, { payments: [] }, [REWRITE]],
-])('a saved sale that %s afterwards asks for its rights', (_, before, change, rights) => {
+  ['is restored for another day', { status: 'CANCELLED' }, { payments: [] }, [REWRITE]],
+])('a saved sale that %s afterwards needs the matching rights', (_, before, change, rights) => {
   expect(rightsForSaleChange({ ...sale, ...before }, { ...sale, ...change }, 'COP')).toEqual(rights);
 });
 

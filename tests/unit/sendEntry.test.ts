@@ -59,7 +59,7 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   // The error page of a proxy does not show that the request was not stored.
   { sent: 'proxy', asked: [null], outcome: { state: 'neverArrived' } },
 ])(
-  'a request answered $sent, and $asked when it was asked for, comes to $outcome',
+  'a request answered $sent, with the status responses $asked, ends as $outcome',
   async ({ sent, asked, outcome }) => {
     signInCompany(1);
     const sale = aSale();
@@ -88,7 +88,7 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   },
 );
 
-test('what a request has come to, nothing changes any more', () => {
+test('a final request status never changes', () => {
   const news: StatusUpdate[] = [
     { news: 'stored', stored: STORED },
     { news: 'lost', refusal },
@@ -109,7 +109,7 @@ test('what a request has come to, nothing changes any more', () => {
 test.each([
   { content: 'goods', body: { quantity: 24 } },
   { content: 'a picture', body: new FormData() },
-])('$content that never arrived are sent anew once, whole, and told as stored', async ({ body }) => {
+])('$content that never arrived are sent again once, complete, and reported as stored', async ({ body }) => {
   if (body instanceof FormData) body.set('quantity', '24');
   signInCompany(1);
   const first = createEntry({ path: '/stockMovements', method: 'POST', body, title: '24 Cerveza' });
@@ -132,7 +132,7 @@ test.each([
   expect(stored).toHaveLength(1);
 });
 
-test('what was read after one question does not come back with the answer to another one', async () => {
+test('a dismissed notice does not return with a late status response', async () => {
   signInCompany(1);
   const sale = aSale();
   const answers: (() => void)[] = [];
@@ -157,7 +157,7 @@ test.each([
   { price: 2500, sent: [250], told: 'stored' },
   { price: 2600, sent: [], told: 'No quedó guardado, y desde entonces alguien cambió lo mismo.' },
 ])(
-  'an edit that was not stored is sent again while the price is still $price: $told',
+  'a price change that was not stored is sent again only while the price is still the old one ($price): $told',
   async ({ price, sent, told }) => {
     signInCompany(1);
     const address = '/products/1';
@@ -179,7 +179,7 @@ test.each([
   },
 );
 
-test('a window that has slept says nothing of what another one has decided since', async () => {
+test('an inactive window does not report a request that another one has already settled', async () => {
   const device = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => device.get(key) ?? null,

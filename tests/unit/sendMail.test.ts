@@ -26,11 +26,11 @@ test.each([
   '169.254.169.254',
   'fd12::1',
   'fe80::1',
-])('%s is in the network of the server, and no mail goes there', async host => {
+])('no mail is sent to %s, which is in the network of the server', async host => {
   await expect(mailTo(host, privateNetworks)).rejects.toMatchObject({ trouble: 'ERR_IP_BLOCKED' });
 });
 
-test('a mail server anywhere else is reached by its name', async () => {
+test('a mail server outside that network is connected by its name', async () => {
   const elsewhere = new BlockList();
   elsewhere.addAddress('192.0.2.1');
   await mailTo('localhost', elsewhere);

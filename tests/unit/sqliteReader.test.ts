@@ -38,7 +38,7 @@ const REPORT = `${NUMBERS} SELECT COUNT(*) FROM (SELECT number FROM numbers LIMI
 const read = async (sql: string, limits: Partial<ReadLimits> = {}) =>
   (await reader.read(sql, [], { purpose: 'report', seconds: 60, ...limits })).lists;
 
-test('readers that die fail their report, and the next one finds another reader', async () => {
+test('when reader processes die, their report fails, and the next one starts another reader', async () => {
   await read('SELECT 1');
   const failure = expect(read(ENDLESS)).rejects.toThrow(DatabaseError);
   killAll('SIGKILL', findReadingProcesses());
@@ -52,7 +52,7 @@ test('readers that die fail their report, and the next one finds another reader'
 test.each([
   { ending: 'reaches its time limit', act: () => {}, Failure: TooSlowError },
   { ending: 'dies', act: () => killAll('SIGKILL', findReadingProcesses()), Failure: DatabaseError },
-])('a reader that $ending between two batches fails its report', async ({ act, Failure }) => {
+])('a reader process that $ending between two batches fails its report', async ({ act, Failure }) => {
   let batches = 0;
   const countBytes = () => {
     batches += 1;
@@ -62,7 +62,7 @@ test.each([
   expect(batches).toBeGreaterThan(1);
 });
 
-test('reports that exceed the memory limit leave their readers to the next ones', async () => {
+test('after reports that exceed the memory limit, the next ones use the same reader process', async () => {
   const countBytes = () => {
     throw new Error('Full');
   };
@@ -73,7 +73,7 @@ test('reports that exceed the memory limit leave their readers to the next ones'
   expect(findReadingProcesses()).toHaveLength(1);
 });
 
-test('where no other reader can start, reports and lists wait for the one that is there', async () => {
+test('if no other reader process can start, reports and lists wait for the existing one', async () => {
   await read('SELECT 1');
   // Readers that start now find no file.
   renameSync(file, `${file}-moved`);
@@ -82,7 +82,7 @@ test('where no other reader can start, reports and lists wait for the one that i
   expect(await Promise.all(reads)).toEqual(Array(3).fill([[1_000_000]]));
 });
 
-test('a reader that hangs while it starts is ended, and the next report finds another one', async () => {
+test('a reader process that hangs during its start is ended, and the next report starts another one', async () => {
   const moved = `${file}-moved`;
   renameSync(file, moved);
   // Opening a pipe waits until another process writes into it.
@@ -110,7 +110,7 @@ test.each(['hostProgram', 'readerProgram'] as const)(
   },
 );
 
-test('a list whose rows arrive while the server is busy is not too slow', async () => {
+test('a list whose rows arrive in time does not fail because the server is busy', async () => {
   await read('SELECT 1');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const list = read('SELECT 2', { seconds: 1 });
@@ -120,7 +120,7 @@ test('a list whose rows arrive while the server is busy is not too slow', async 
   expect(await list).toEqual([[2]]);
 });
 
-test('a reader that was starting when its host died is not started by the next host', async () => {
+test('a reader process that was starting when its host died is not started again by the next host', async () => {
   await read('SELECT 1');
   // After a timer, Node.js reports the end of the host before it sends the requests of these reports.
   await pause(1);

@@ -10,7 +10,7 @@ test('a search needs neither capitals nor accents', () => {
   ]);
 });
 
-test('names sort as people count and spell', () => {
+test('names are sorted alphabetically, with Ñ after N, and their numbers by value', () => {
   const names = ['Caja', 'Caja 2', 'caja 10', 'Nuez', 'nylon', 'Ñame', 'ñandú', 'Oca'];
   const key = (name: string) => [sortText(name), name] as const;
   const sorted = names

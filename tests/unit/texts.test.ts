@@ -24,7 +24,7 @@ test('each text stands in both languages and shows the same values', () => {
   expect(valuesIn(english)).toEqual(valuesIn(spanish));
 });
 
-test('whatever a role can allow has a Spanish name', () => {
+test('every permission has a Spanish name', () => {
   const names = flattenPermissionDefinitions().flatMap(each => [
     each.groupLabel,
     each.groupDescription,
@@ -39,7 +39,7 @@ test('no text is empty', () => {
   expect([...spanish, ...english].filter(([, text]) => !text.trim())).toEqual([]);
 });
 
-test('no section behind the sign-in hides one that was there before it', () => {
+test('the texts loaded after the sign-in replace no section of those before it', () => {
   expect(Object.keys(spanishSignedIn).filter(section => section in spanishEntrance)).toEqual([]);
 });
 
@@ -54,7 +54,7 @@ test.each([
   expect(translator(spanishSignedIn)('queryFilter.count', { count })).toBe(text);
 });
 
-test('whatever is counted has a word for one and a word for many', () => {
+test('every countable word has a singular and a plural', () => {
   const forMany = /\{\{count\}\} (?!más)\p{L}+s\b|\(e?s\)/u;
   expect([...spanish, ...english].filter(([, text]) => forMany.test(text))).toEqual([]);
 });

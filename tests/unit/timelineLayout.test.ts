@@ -33,7 +33,7 @@ test.each([
   expect(day && gapMarks(day)).toEqual(gaps);
 });
 
-test('sessions of one cashier never lie on each other, and a night runs on into the next day', () => {
+test('sessions of one cashier never overlap in the timeline, and one that passes midnight continues on the next day', () => {
   const shifts = [
     aShift('10 22:00', '11 02:00'),
     aShift('10 22:05', '10 22:10'),

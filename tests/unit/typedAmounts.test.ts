@@ -42,7 +42,7 @@ test.each([
   expect(readAmount(typed)).toBe(amount);
 });
 
-test('an amount that the program writes reads back the same', () => {
+test('a formatted amount can be read back unchanged', () => {
   const amounts = [0, 0.5, 12.5, 999.99, 5600, 50_000, 1234.56, 1_234_567.8];
   expect(amounts.map(amount => readAmount(writeAmount(amount)))).toEqual(amounts);
   expect([writeAmount(1.005), writeAmount(50_000)]).toEqual(['1,01', '50.000']);
@@ -70,14 +70,14 @@ describe.each(['es', 'en'] as const)('in %s', language => {
     expect(readQuantity(typed)).toBe(quantity);
   });
 
-  test('a report writes its numbers as its reader does', () => {
+  test('a report formats its numbers in the language of the user', () => {
     const written = [formatNumber(1234.5), formatInteger(1234.5), formatPercentage(0.125)];
     expect(written).toEqual(
       language === 'es' ? ['1.234,5', '1.235', '12,5%'] : ['1,234.5', '1,235', '12.5%'],
     );
   });
 
-  test('a quantity that the program writes, or offers where it asks, reads back the same', () => {
+  test('a formatted quantity, or one offered as a choice, can be read back unchanged', () => {
     const quantities = [0.000001, 0.5, 1.6, 12.355, 1600, 1_234_567.125];
     expect(quantities.map(quantity => readQuantity(writeQuantity(quantity)))).toEqual(quantities);
     const question = quantityError('12.355', currentTexts().t);

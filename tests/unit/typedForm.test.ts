@@ -5,7 +5,7 @@ const row = (key: number, price: string, code = '') => ({ key, price, code });
 
 test.each([
   {
-    what: 'a field that somebody else has changed',
+    what: 'the field changed by a colleague',
     read: { name: 'Pan', phone: '1' },
     typed: { name: 'Pan', phone: '2' },
     now: { name: 'Pan & Sol', phone: '1' },
@@ -26,7 +26,7 @@ test.each([
     stored: { step: '5', decimals: false },
   },
   {
-    what: 'a right that was given, and one that somebody else has taken away',
+    what: 'the rights changed by both users',
     read: { rights: [1, 2, 3] },
     typed: { rights: [1, 2, 4] },
     now: { rights: [2, 3, 5] },
@@ -40,7 +40,7 @@ test.each([
     stored: { rows: [row(1, '15', 'A'), row(2, '25', 'B'), { price: '50', code: '' }, row(5, '60')] },
   },
   {
-    what: 'a row that somebody else has taken out meanwhile',
+    what: 'a row removed by a colleague',
     read: { rows: [row(1, '10')] },
     typed: { rows: [row(1, '12')] },
     now: { rows: [] },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { runAsCaller } from '../../server/lib/fairSemaphore.ts';
 import { extractNumber } from '../../server/services/catalog/weightParser.ts';
 
-test('patterns that never come to an end let the scales of others weigh', async () => {
+test('patterns that never finish do not block the scales of other companies', async () => {
   const search = (company: number, raw: string, parser_regex: string) =>
     runAsCaller(company, () => extractNumber(raw, { parser_mode: 'regex', parser_regex }));
   const endless = Array.from({ length: 6 }, (_, company) =>

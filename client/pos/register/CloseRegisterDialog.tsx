@@ -54,7 +54,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   /** Message about who closed the session, when and with how much. It can be this user, if the response was lost. */
   const closedMessageOf = ({ session, totals }: SessionSummary) =>
     t('register.wasClosed', {
-      name: session?.closed_by_name ?? t('register.somebody'),
+      name: session?.closed_by_name ?? t('register.anotherUser'),
       time: timeOf(session?.closed_at ?? ''),
       amount: money(totals?.real_amount),
     });

@@ -80,7 +80,7 @@ async function printOldSale(page: Page, invoice: string) {
   await page.keyboard.press('Escape');
 }
 
-test('the owner runs her shop from the back office, and the new cashier does what she was given', async () => {
+test('the owner runs the shop from the back office, and a new cashier can do only what was granted', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000, cost: 600, stock: 60 }] });
   const { owner, terminal_id, client_id } = shop;
   const [rice = 0] = shop.products;

@@ -131,7 +131,7 @@ async function connectScale(page: Page) {
   await page.getByText('2,345 kg').first().waitFor();
 }
 
-test('the owner connects her company with all that lies around it, and the server works with each', async () => {
+test('the owner connects the company with all external services and devices, and the server uses each', async () => {
   const owner = await anOwner();
   const { company_id } = owner.user;
   await MeasurementUnit.create({ company_id, code: 'kg', name: 'Kilogramo', symbol: 'kg', family: 'weight' });

@@ -28,7 +28,7 @@ async function permissionsOf({ get }: Person, role: string): Promise<string[]> {
   return body.data[0].permissions.map(({ name }: { name: string }) => name);
 }
 
-test('a new cashier can do exactly what the owner has ticked', async () => {
+test('a new cashier has exactly the permissions that the owner selected', async () => {
   // More roles than one page of the list: all of them can be assigned.
   const { company_id } = shop;
   await Role.createMany(
@@ -90,7 +90,7 @@ test('a new cashier can do exactly what the owner has ticked', async () => {
   expect(body.data).toMatchObject([{ total_amount: 1000, cashier: { full_name: 'Luz Marina' } }]);
 });
 
-test('a name on its way through "admin" changes nothing of what was chosen', async () => {
+test('typing "admin" as part of a longer role name keeps the selected permissions', async () => {
   const page = await visit('/roles', { person: owner });
   await press(page, 'Añadir Rol');
   await page.getByLabel('Productos · Ver').check();
@@ -104,7 +104,7 @@ test('a name on its way through "admin" changes nothing of what was chosen', asy
   expect(await permissionsOf(owner, 'administrador')).toEqual(['products.read']);
 });
 
-test('a role that had full access keeps everything under another name', async () => {
+test('renaming a role with full access keeps its permissions', async () => {
   await owner.post('/api/roles', { name: 'maestro' });
   const page = await visit('/roles', { person: owner });
   await pressAt(page, 'maestro', 'Editar');
@@ -121,7 +121,7 @@ test('a role that had full access keeps everything under another name', async ()
   await page.getByText('vuelven cada vez que arranca el servidor').waitFor();
 });
 
-test('a right that was unticked by mistake can be ticked again until the role is saved, also by those who lack it', async () => {
+test('a permission cleared by mistake can be selected again before saving, even by users who lack it', async () => {
   const permissions = ['read', 'create', 'update', 'delete'].map(action => `posOrders.${action}`);
   await owner.post('/api/roles', { name: 'vendedora', permissions });
   await owner.post('/api/roles', { name: 'jefa', permissions: ['roles.read', 'roles.update'] });
@@ -155,7 +155,7 @@ test('a right that was unticked by mistake can be ticked again until the role is
   expect([await isMixed(), await sell.isChecked()]).toEqual([false, false]);
 });
 
-test('a new name greets at once, and a list that cannot be read is not called empty', async () => {
+test('a changed user name appears immediately, and a list that fails to load is not shown as empty', async () => {
   const page = await visit('/profile', { person: owner });
   await press(page, 'Editar Perfil');
   await fill(page, 'Nombre Completo *', 'Ana Ruiz');
@@ -172,7 +172,7 @@ test('a new name greets at once, and a list that cannot be read is not called em
   await page.getByText('1 usuario').waitFor();
 });
 
-test('whoever changes the own password is not signed out by it later in the day', async () => {
+test('after a change of the own password, the session can still be renewed', async () => {
   const page = await visit('/profile', { person: await aColleague(owner, 'cashier') });
   await page.clock.install();
   await page.reload();

@@ -5,7 +5,7 @@ import { anOpenShop } from '../../support/shop.ts';
 import { fill, fillRegistration, fillSignIn, press, visit } from '../../support/visit.ts';
 import { returnToWindow } from '../../support/waiter.ts';
 
-test('whoever registers a company signs in to that one, whatever the device chose before', async () => {
+test('after a registration the sign-in selects the new company, whatever the device chose before', async () => {
   await anOwner({ company_name: 'Tienda Vieja' });
   const page = await visit('/login');
   await page.getByText('Inicia sesión en tu cuenta de Tienda Vieja').waitFor();
@@ -16,7 +16,7 @@ test('whoever registers a company signs in to that one, whatever the device chos
   await page.waitForURL('**/dashboard');
 });
 
-test('a registration names the field that the server would refuse, and keeps the passwords', async () => {
+test('the registration marks a field that the server refuses, and keeps the passwords', async () => {
   const { email } = await anOwner();
   const page = await visit('/register');
   await fill(page, 'Nombre Completo', 'Rosa Díaz');
@@ -35,7 +35,7 @@ test('a registration names the field that the server would refuse, and keeps the
   await page.getByText('Inicia sesión en tu cuenta de Tienda Sol').waitFor();
 });
 
-test('a registration whose answers are lost makes one shop, and the next press leads into it', async () => {
+test('a registration whose responses were lost creates one company, and the next press leads to its sign-in', async () => {
   const page = await visit('/register');
   const lose = async (path: string, isHeard: boolean) =>
     page.route(`**/api/auth/${path}`, async route => {
@@ -56,7 +56,7 @@ test('a registration whose answers are lost makes one shop, and the next press l
   expect(await Company.count({ name: 'Tienda Perdida' })).toBe(1);
 });
 
-test('whoever signs in after another company finds nothing of it', async () => {
+test('after a sign-in to another company, no data of the previous one is shown', async () => {
   const first = await anOwner({ company_name: 'Tienda Uno' });
   const second = await anOwner({ company_name: 'Tienda Dos' });
   await first.put(`/api/companies/${first.user.company_id}`, { logo_url: '/uploads/uno.png' });
@@ -90,7 +90,7 @@ test('whoever signs in after another company finds nothing of it', async () => {
   answer.resolve();
 });
 
-test('what somebody has typed waits while she signs in again, and nobody else sees it', async () => {
+test('text typed in a form is kept while its user signs in again, and hidden from other users', async () => {
   await anOwner();
   const owner = await anOwner({ company_name: 'Tienda Noche' });
   const colleague = await aColleague(owner, 'admin');
@@ -123,7 +123,7 @@ test('what somebody has typed waits while she signs in again, and nobody else se
   expect(await name.count()).toBe(0);
 });
 
-test('a page from before an update asks for the password, keeps what was typed, and reloads for another screen', async () => {
+test('after an update of the server, an open page lets its user sign in, keeps the typed text and reloads on the next screen', async () => {
   await anOwner();
   const owner = await anOwner({ company_name: 'Tienda Nueva Versión' });
   const page = await visit('/categories', { person: owner });
@@ -149,7 +149,7 @@ test('a page from before an update asks for the password, keeps what was typed, 
   await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
 });
 
-test('whoever signs in again in the middle of a payment goes on with the cash that she was given', async () => {
+test('the cash received stays in the payment form when the cashier has to sign in again', async () => {
   const { owner, terminal_id } = await anOpenShop({ products: [{ price: 12_000 }] });
   await anOwner();
   const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
@@ -189,7 +189,7 @@ test('after a sign-in in the middle of a charge, the counter says that nothing w
   await page.getByRole('article').waitFor();
 });
 
-test('whose role was replaced signs in again, and then works with the new one', async () => {
+test('a user whose role was replaced signs in again and has the new one', async () => {
   await anOwner();
   const owner = await anOwner({ company_name: 'Tienda Cambio' });
   const colleague = await aColleague(owner, 'cashier');
@@ -231,7 +231,7 @@ test('a form keeps its typed text when its user loses a right, until it is close
   await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
 });
 
-test('whoever works stays signed in, and other windows go on where they were', async () => {
+test('an active session is renewed, and other windows continue with the new token', async () => {
   const owner = await anOwner();
   const page = await visit('/clients', { person: owner });
   const other = await page.context().newPage();
@@ -267,7 +267,7 @@ test('an open page renews its session, and its menu follows the role', async () 
   await page.getByRole('link', { name: 'Clientes' }).waitFor();
 });
 
-test('whoever signs in and goes back leaves, and a dialog that does not arrive takes nothing along', async () => {
+test('Back does not return to the sign-in form, and a dialog that fails to load keeps the typed text', async () => {
   const owner = await anOwner({ company_name: 'Tienda Puerta' });
   const page = await visit('/');
   await press(page, 'Iniciar sesión');
@@ -284,7 +284,7 @@ test('whoever signs in and goes back leaves, and a dialog that does not arrive t
   expect(page.url()).toBe('about:blank');
 });
 
-test('on a server with hundreds of companies, whoever types the name of theirs signs in to it', async () => {
+test('with hundreds of companies, a search by name finds the own one for the sign-in', async () => {
   const names = Array.from({ length: 250 }, (_, number) => `Tienda Ámbar ${number}`);
   await Company.createMany(names.map(name => ({ name })));
   const email = 'muñoz@tienda_sur.co';

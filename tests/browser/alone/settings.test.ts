@@ -89,7 +89,7 @@ test('typed text stays while the user looks at other tabs, also after an update 
   expect(await phone.inputValue()).toBe('310 555');
 });
 
-test('a company that could not be read cannot be stored over', async () => {
+test('company data that failed to load cannot be overwritten', async () => {
   const page = await visit('/health', { person: owner });
   await page.route('**/api/companies/current', route => route.abort());
   await page.goto(SETTINGS);
@@ -166,7 +166,7 @@ test('the events of a trace are found and read together', async () => {
   expect(await findAccessibilityViolations(page)).toEqual([]);
 });
 
-test('who may only read the settings finds them locked, without a button that would be refused', async () => {
+test('users who may only read the settings find the fields locked, without a save button', async () => {
   const read = ['company', 'settings.organizationSettings', 'settings.additionalSettings'];
   await owner.post('/api/roles', {
     name: 'contadora',

@@ -62,7 +62,7 @@ async function scanAddress(page: Page, shop: string) {
 test.each([
   ['typed', typeAddress],
   ['scanned', scanAddress],
-])('a device joins the server whose address was %s, signs in there, and goes back', async (_way, join) => {
+])('a device connects to a server by its %s address, signs in, and disconnects', async (_way, join) => {
   await anOwner({ company_name: 'Tienda Propia' });
   const shop = await openShop();
   const page = await visit('/login', { shell: desktopApp });
@@ -82,7 +82,7 @@ test.each([
   expect(await page.getByText('Tienda Rosa').count()).toBe(0);
 });
 
-test('a device that cannot scan or reach the server says so, and stays what it is', async () => {
+test('a device that cannot scan or reach the server shows the reason, and keeps its own server', async () => {
   const page = await visit('/work-network?scan=1', { shell: desktopApp });
   await page.getByText('Escaner no disponible').waitFor();
   await press(page, 'Conectar');
@@ -151,7 +151,7 @@ test('the database of the shop is changed without its password being shown or se
   ]);
 });
 
-test("the shop's own server shows the others where it is, and stays the server when somebody goes back", async () => {
+test('the server of the shop shows its addresses, and stays the server after "Volver a este equipo"', async () => {
   const page = await visit('/login', { shell: ownServer });
   const network = '**/api/network/workspace';
   await page.route(network, route => route.abort());
@@ -170,7 +170,7 @@ test("the shop's own server shows the others where it is, and stays the server w
   expect(await page.evaluate(() => localStorage.getItem('lumidora:localCompanyCreated'))).toBe('1');
 });
 
-test('only whoever knows the key points a device at a remote server', async () => {
+test('connecting a device to a remote server needs the pairing key', async () => {
   const page = await visit('/login', { baseURL: await servePhoneClient() });
   const logo = page.getByRole('button', { name: 'Vantiro' });
   // The page's clock stands still, so that the three presses count as quick on slow machines, too.
@@ -193,7 +193,7 @@ test('only whoever knows the key points a device at a remote server', async () =
   expect(health.method()).toBe('GET');
 });
 
-test('an installer that cannot be sent is not promised, and a web host speaks of no other network', async () => {
+test('a failed request for an installer names the reason, and a web host does not offer the work network', async () => {
   const page = await visit('/download');
   await fill(page, 'Correo electronico', 'rosa@tienda');
   await press(page, 'Solicitar enlace oficial');
@@ -228,7 +228,7 @@ test.each([
   [1280, 800],
   [390, 844],
 ])(
-  'what connects a device can be read by everybody at %i × %i, and fits the window',
+  'the pages for connecting devices are accessible at %i × %i, and fit the window',
   async (width, height) => {
     const page = await visit('/work-network', {
       shell: ownServer,

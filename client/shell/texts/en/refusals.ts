@@ -1,6 +1,6 @@
 import type * as es from '../es/refusals.ts';
 
-/** What the server refuses in Spanish, for those who read English. */
+/** English translations of the server's Spanish error messages. */
 export const refusals: typeof es.refusals = {
   // Registers and sales
   'No se puede {{action}} porque la terminal {{terminal}} tiene una caja abierta. Cierra la sesión de caja {{session}} antes de continuar.':

@@ -220,7 +220,7 @@ export const register: typeof es.register = {
   closed: 'Register closed',
   closedNote: 'Accounts and tables stay as they are at the counter.',
   wasClosed: '{{name}} closed it on {{time}}, with {{amount}} counted.',
-  somebody: 'Somebody else',
+  anotherUser: 'Somebody else',
   notClosed: 'The register could not be closed',
   isClosed: 'The register is closed. Open it to charge.',
   isClosedForUser: 'The register is closed. Your user may not open it.',

@@ -290,7 +290,7 @@ export const requests = {
   sessionExpiredDesc: 'Tu sesión venció. Inicia sesión de nuevo.',
 };
 
-/** What the server says in English, for those who read it. */
+/** Spanish translations of the server's English messages. */
 export const serverMessages: Record<string, string> = {
   'Invalid email or password': 'Correo o contraseña incorrectos',
   'Company is inactive': 'La empresa está inactiva',

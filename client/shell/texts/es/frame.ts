@@ -50,7 +50,7 @@ export const navigation = {
   sale: 'Venta',
 };
 
-/** What was sent and got no answer, until somebody knows what became of it. */
+/** Outbox: status messages of requests whose response was lost. */
 export const sent = {
   unknown: 'No sabemos todavía si quedó guardado. Seguimos preguntando.',
   stored: 'Quedó guardado.',

@@ -1,4 +1,4 @@
-/** What the server refuses in English, for those who read it. The general ones stand last. */
+/** Spanish translations of the server's English error messages. General patterns come last. */
 export const refusals: Record<string, string> = {
   Forbidden: 'No tienes permiso para hacer esto',
   'This account was charged before': 'Esta cuenta ya se cobró. Ciérrala, y abre otra para lo que falte.',

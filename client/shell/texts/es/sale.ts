@@ -219,7 +219,7 @@ export const register = {
   closed: 'Caja cerrada',
   closedNote: 'Las cuentas o mesas se mantienen tal como están en el POS.',
   wasClosed: 'La cerró {{name}} el {{time}}, con {{amount}} contados.',
-  somebody: 'otra persona',
+  anotherUser: 'otra persona',
   notClosed: 'No se pudo cerrar la caja',
   isClosed: 'La caja está cerrada. Ábrela para cobrar.',
   isClosedForUser: 'La caja está cerrada. Tu usuario no puede abrirla.',

@@ -39,7 +39,7 @@ const activities: Record<ActivityAction | ActivitySubject, string> = {
   report_purchase: 'informe de compras',
 };
 
-/** What the server calls things in English, for those who read Spanish. */
+/** Spanish translations of the server's English names. */
 export const serverWords: Record<string, string> = {
   ...activities,
   // What earlier versions have written into the log.
