@@ -25,8 +25,8 @@ test.each([
   [400, 'Username already exists', 'Este nombre de usuario ya está en uso'],
   [
     400,
-    'Insufficient stock for Arroz. Available quantity: 1.5',
-    'No hay suficiente de Arroz. Cantidad disponible: 1.5',
+    'Insufficient stock for Arroz. Available quantity: 2.125',
+    'No hay suficiente de Arroz. Cantidad disponible: 2,125',
   ],
   [409, REFUSAL, REFUSAL],
   [500, REFUSAL, REFUSAL],

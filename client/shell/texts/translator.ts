@@ -40,7 +40,8 @@ export function translateMessage(message: string, known: Record<string, string> 
       Object.fromEntries(values.map(([name, text]) => [name, translateMessage(text, known)])),
     );
   }
-  return message;
+  // The server writes "2.125", which reads as two thousand in Spanish.
+  return /^\d+\.\d+$/.test(message) ? writePlain(Number(message)) : message;
 }
 
 export function find(dictionary: object, path: string): string | undefined {
