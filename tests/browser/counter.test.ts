@@ -361,6 +361,23 @@ test('a volume that is typed after an amount of money is in the unit of the sale
   await page.getByText('0,75 L').waitFor();
 });
 
+test('measuring a product again adds to its line, and the calculator of the line replaces the quantity', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
+  await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  const quantity = page.getByRole('textbox', { name: 'Cantidad' });
+  for (const [opener, volume, total] of [
+    [/Vino/, '500 ml', '0,5'],
+    [/Vino/, '250 ml', '0,75'],
+    ['Calcular volumen', '250 ml', '0,25'],
+  ] as const) {
+    await press(page, opener);
+    await press(page, volume);
+    await press(page, 'Usar cantidad');
+    await expect.poll(() => quantity.inputValue()).toBe(total);
+  }
+});
+
 test.each([
   { device: 'a phone', width: 390, presses: ['Productos', /^Vino/], opener: 'Productos' },
   { device: 'a laptop', width: 1280, presses: [/^Vino/], opener: /^Vino/ },

@@ -145,10 +145,13 @@ test('a cashier who may not remove lines can remove deleted products, and is tol
     expect(await lineOf(kept).getByRole('button', { name: 'Eliminar artículo' }).isDisabled()).toBe(true);
 });
 
-test('a cashier without the right to lower quantities can still sell less than a litre', async () => {
+test('a cashier without the right to lower quantities can sell less than a litre, or cancel the measuring', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
   const page = await visitAsCashier(shop);
+  await press(page, /Vino/);
+  await press(page, 'Cancelar');
+  await page.getByText('Agrega productos').waitFor();
   await press(page, /Vino/);
   const measured = page.getByLabel('Cantidad medida');
   await measured.fill('750');

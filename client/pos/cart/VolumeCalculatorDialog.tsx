@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { roundMeasured, roundMoney } from '../../../shared/amounts.ts';
+import { roundMeasured, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -38,12 +38,14 @@ interface Entry {
 interface VolumeCalculatorDialogProps {
   /** The line as it was when the dialog opened. */
   opened: CartLine;
+  /** True after the product was picked: the customer takes this quantity in addition to that of the line. */
+  isAdded: boolean;
   cart: Cart;
   onClose: () => void;
 }
 
 /** Calculates the quantity of a line from a measured volume, or from the amount that the customer wants to spend. */
-export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculatorDialogProps) {
+export function VolumeCalculatorDialog({ opened, isAdded, cart, onClose }: VolumeCalculatorDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { currency } = useSettings();
@@ -59,7 +61,9 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
 
   const entered = amount ?? 0;
   const wanted = isMoney ? entered / price : convertVolume(entered, unit, saleUnit);
-  const quantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, wanted) : 0;
+  const ordered = isAdded ? line.quantity : 0;
+  const lineQuantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, ordered + wanted) : ordered;
+  const quantity = roundQuantity(lineQuantity - ordered);
   const total = roundMoney(quantity * price);
   const more = difference(total, entered, currency);
   // The quantity in the unit of the line, in millilitres and in litres.
@@ -67,6 +71,12 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const measures = [...new Set([saleUnit, ...others])].map(
     each => `${formatQuantity(roundMeasured(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
   );
+
+  /** Removes a line that has no measured quantity yet. */
+  const cancel = () => {
+    if (line.quantity === 0) cart.setQuantity(line, 0);
+    onClose();
+  };
 
   const field = { autoFocus: true, amount, onAmount: (amount?: number) => enter({ amount }) };
   const quick = isMoney
@@ -80,8 +90,8 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
       submit={t('volumeCalculator.use')}
       isReady={quantity > 0}
       // Stays open if the quantity was refused, so that it can be corrected.
-      onSubmit={() => cart.setQuantity(line, quantity) && onClose()}
-      onClose={onClose}
+      onSubmit={() => cart.setQuantity(line, lineQuantity) && onClose()}
+      onClose={cancel}
     >
       <div className="whole">
         <RadioGroup
@@ -122,7 +132,11 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
             ],
         ]}
       />
-      <p className="note whole">{t('volumeCalculator.note')}</p>
+      <p className="note whole">
+        {ordered > 0
+          ? t('volumeCalculator.addedTo', { quantity: ordered, unit: saleUnit.symbol })
+          : t('volumeCalculator.note')}
+      </p>
     </FormDialog>
   );
 }

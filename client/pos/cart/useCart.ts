@@ -25,7 +25,10 @@ import { useStock } from './useStock.ts';
 
 /** Dialog that the order needs: to choose a presentation, to measure a quantity, or to split a line among guests. */
 export type CartDialog =
-  { dialog: 'presentations'; product: ProductChoice } | { dialog: 'volume' | 'split'; line: CartLine };
+  | { dialog: 'presentations'; product: ProductChoice }
+  | { dialog: 'split'; line: CartLine }
+  /** `isAdded`: the measured quantity is added to that of the line, instead of replacing it. */
+  | { dialog: 'volume'; line: CartLine; isAdded: boolean };
 
 interface CartOptions {
   tabs: SaleTabs;
@@ -44,7 +47,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
   const { active } = tabs;
   const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, terminalState);
   const mayDecrease = terminalState.may('cart.quantity.decrease');
-  const measure = (line: CartLine) => onOpen({ dialog: 'volume', line });
+  const measure = (line: CartLine, isAdded = false) => onOpen({ dialog: 'volume', line, isAdded });
   /** Removing a line that cannot be sold needs no permission: it was never paid, and would block the order. */
   const refusalOf = (line: CartLine, values: Partial<CartLine>) =>
     refusalReasonOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
@@ -75,7 +78,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
   };
   const add = (line: CartLine) => {
     const known = lines.find(each => isSameProductAndPrice(each, line));
-    if (known && isMeasured(known)) return measure(known);
+    if (known && isMeasured(known)) return measure(known, true);
     const next = known ? { ...known, quantity: known.quantity + 1 } : line;
     if (exceedsStock(next)) {
       const reason = known ? 'sale.onlyLeft' : 'sale.presentationNeeds';
@@ -84,7 +87,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     tabs.edit(tab => addLine(tab, line));
     setAdded({ ...next, key: line.key });
     // Measured from 0, so that a first quantity below 1 does not count as a reduction.
-    if (!known && isMeasured(line)) measure({ ...line, quantity: 0 });
+    if (!known && isMeasured(line)) measure({ ...line, quantity: 0 }, true);
   };
   const mayClear = !isLocked && lines.length > 0 && !lines.some(line => refusalOf(line, { quantity: 0 }));
 

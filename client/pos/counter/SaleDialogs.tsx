@@ -44,7 +44,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'presentations':
       return <PresentationChoiceDialog product={open.product} onAdd={cart.add} onClose={onClose} />;
     case 'volume':
-      return <VolumeCalculatorDialog opened={open.line} {...{ cart, onClose }} />;
+      return <VolumeCalculatorDialog opened={open.line} isAdded={open.isAdded} {...{ cart, onClose }} />;
     case 'split':
       return isShared(tabs.active, open.line) ? (
         <SplitGuestsDialog {...billProps} />

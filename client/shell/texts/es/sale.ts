@@ -280,6 +280,7 @@ export const volumeCalculator = {
   exact: 'Exacto',
   difference: 'Dif. {{amount}}',
   note: 'Se guarda como cantidad del producto, respetando stock y precio de la venta.',
+  addedTo: 'Se suma a lo que ya está en la cuenta: {{quantity}} {{unit}}.',
   use: 'Usar cantidad',
 };
 
