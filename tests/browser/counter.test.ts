@@ -119,6 +119,26 @@ test('a cancelled checkout leaves no split payment behind, and the sale keeps it
   expect(sale).toMatchObject({ client_id, payments: [{ payment_method_id: cash, amount: 2500 }] });
 });
 
+test('submitting a new client with a too long telephone number does not charge the order', async () => {
+  const { owner, terminal_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
+  await press(page, /Arroz/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Fiar \$/);
+  await page.getByLabel('Cliente para fiado').selectOption('Doña Rosa');
+  await press(page, 'Nuevo');
+  await page.getByLabel('Nombre del Cliente *').fill('Don Luis');
+  const phone = page.getByLabel('Teléfono', { exact: true });
+  await phone.fill('300 123 4567 / 301 765 4321');
+  await page.getByRole('alert').getByText('como máximo 20 caracteres').waitFor();
+  await pauseBetweenPresses(page);
+  await phone.press('Enter');
+  await phone.fill('300 123 4567');
+  await phone.press('Enter');
+  await page.getByLabel('Cliente para fiado').getByText('Don Luis').waitFor({ state: 'attached' });
+  expect(await salesOf(owner)).toEqual([]);
+});
+
 test('a payment is blocked when another till sells the last piece in the meantime', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 1 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });

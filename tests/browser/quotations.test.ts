@@ -193,6 +193,25 @@ test('a changed quotation keeps the values that its form does not show, and lose
   expect(sale).toMatchObject({ client: null, payment_status: 'PAID', payments: [{ amount: 9800 }] });
 });
 
+test('a deleted presentation in a quotation is replaced when its product is selected again', async () => {
+  const { owner, company_id, products } = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }] });
+  const [product_id = 0] = products;
+  const presentation = { company_id, product_id, name: 'Caja', equivalence_units: 12 };
+  const { presentation_id } = await ProductPresentation.create(presentation);
+  const items = [{ product_id, presentation_id, unit_price: 9000 }];
+  const { quotation_id } = (await owner.post(PATH, { items })).body.data;
+  const piece = { name: 'Unidad', equivalence_units: 1, sale_price: 1000 };
+  await owner.put('/api/product-presentations/bulk', { product_id, presentations: [piece] });
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Editar');
+  await page.getByText('Ya no está en el catálogo. Elige otro o quita la línea.').waitFor();
+  await searchAndChoose(page, 'Línea 1 · Producto o servicio', 'Arroz');
+  await page.getByLabel('Resumen').getByText('$ 1.000').last().waitFor();
+  await save(page);
+  const { data } = (await owner.get(`${PATH}/${quotation_id}`)).body;
+  expect(data.items).toMatchObject([{ presentation_id: null, is_gone: false }]);
+});
+
 test('a seller without the right to give credit reads so and sells nothing, and a terminal where she has it is preselected', async () => {
   const shop = await anOpenShop();
   const { owner, terminal_id, location_id, products } = shop;

@@ -29,6 +29,7 @@ const OLD_TABLES = `
     \`payment_method_id\` INTEGER NOT NULL REFERENCES \`payment_methods\` (\`payment_method_id\`) ON DELETE NO ACTION,
     \`total_amount\` DECIMAL(15, 2) NOT NULL DEFAULT 0, \`sale_date\` DATETIME NOT NULL, own_note TEXT);
   CREATE INDEX own_index ON pos_sales (own_note);
+  CREATE INDEX ix_pos_sales_total_amount ON pos_sales (total_amount);
   CREATE TABLE pos_sale_items (item_id INTEGER PRIMARY KEY AUTOINCREMENT, sale_id INTEGER NOT NULL REFERENCES pos_sales (sale_id),
     product_id INTEGER NOT NULL, quantity DECIMAL(18, 6) NOT NULL, presentation_id INTEGER);
   CREATE TABLE product_presentations (presentation_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER NOT NULL,
@@ -103,9 +104,9 @@ test.for([
     ).toEqual([
       { sale_id: 7, total_amount: 12.5, payment_method_id: 3, own_note: 'kept', register_session_id: null },
     ]);
-    expect(read("SELECT COUNT(*) AS count FROM sqlite_schema WHERE name = 'own_index'")).toEqual([
-      { count: 1 },
-    ]);
+    expect(
+      read("SELECT name FROM sqlite_schema WHERE name IN ('own_index', 'ix_pos_sales_total_amount')"),
+    ).toEqual([{ name: 'own_index' }]);
     expect(
       read('SELECT presentation_name, presentation_equivalence_units AS units FROM pos_sale_items'),
     ).toEqual([

@@ -39,6 +39,8 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
     rules: { validate: (_, { items }) => check(items[index]) },
   });
   const choose = (product_id: string) => {
+    // The same product keeps the agreed price, unless its presentation was deleted and has to be replaced.
+    if (product_id === line.product_id && (missing || !stored?.is_gone)) return;
     const product = products.find(each => keyOf(each) === product_id);
     const price = product?.selling_price;
     const chosen = {

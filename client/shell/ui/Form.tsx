@@ -21,6 +21,8 @@ export function Form({ saving, className, onSubmit, children, ...more }: FormPro
   }, [isPending]);
   const submit = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault();
+    // React would also submit a form whose dialog renders this one.
+    event.stopPropagation();
     if (focusTooLongText(event.currentTarget)) return;
     const { activeElement } = document;
     // Safari does not focus a button that is pressed.

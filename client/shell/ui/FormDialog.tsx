@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import type { QueryState } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
@@ -64,9 +64,7 @@ export function FormDialog(props: FormDialogProps) {
   const { isPending: isBusy, isLost } = saving ?? { isPending: false };
   const mayClose = !isBusy || isLost || closing !== undefined;
   const close = () => mayClose && onClose();
-  const send = (event: FormEvent) => {
-    // The dialog may be rendered inside the form of another one, which React would submit, too.
-    event.stopPropagation();
+  const send = () => {
     if (!canBeStored || isBusy) return;
     if (!openUndecidedField(fields.current)) onSubmit();
   };

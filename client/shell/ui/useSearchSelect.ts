@@ -67,8 +67,7 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
     setDraft(undefined);
   };
   const choose = (item: Item) => {
-    // A new choice replaces values that depend on it. For the selected item, the user may have changed them since.
-    if (keyOf(item) !== value) onChoose(keyOf(item));
+    onChoose(keyOf(item));
     close();
   };
   /** Selects the only matching item, or none if the field was emptied. Any other text stays undecided. */

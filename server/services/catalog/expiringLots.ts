@@ -2,7 +2,7 @@ import { MIN_STOCK } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
 import { atLeast, conditionOf, type Fragment } from '../../lib/model/conditions.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { LOCATION_INDEX, PRODUCT_INDEX, StockMovement } from '../../model/catalog/stockMovement.ts';
+import { EXPIRY_INDEX, PRODUCT_INDEX, StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
@@ -71,7 +71,7 @@ async function remainingLotsSql(company_id: number, until: string, columns: stri
         PARTITION BY location_id, product_id ORDER BY expiration_date DESC, movement_id DESC
         ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING
       ), 0) AS expiring_later
-    FROM stock_movements ${db.sql.byIndex(LOCATION_INDEX)} WHERE ${arrived.sql}`;
+    FROM stock_movements ${db.sql.byIndex(EXPIRY_INDEX)} WHERE ${arrived.sql}`;
   // Returned goods were there before their sale, so they do not last longer than the lot.
   const undated = `SELECT SUM(quantity) FROM stock_movements AS entries ${db.sql.byIndex(PRODUCT_INDEX)}
     WHERE entries.product_id = lots.product_id AND entries.location_id = lots.location_id
