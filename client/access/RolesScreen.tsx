@@ -11,9 +11,10 @@ import { RoleModal } from './RoleModal.tsx';
 import { RolePermissions } from './RolePermissions.tsx';
 
 export default function RolesScreen() {
-  const { t } = useTexts();
+  const { t, wordFor } = useTexts();
   const me = useSession()?.user ?? {};
   const isOwn = ({ name }: Role) => roleNamesOf(me).includes(name);
+  const describe = ({ description }: Role) => wordFor(description || t('fallback.noDescription'));
   return (
     <RecordsScreen<Role>
       list={useList('/roles', { parameters: { sortBy: 'role_id' } })}
@@ -32,16 +33,13 @@ export default function RolesScreen() {
         notFound: t('errorMessages.roleNotFound'),
       }}
       columns={[
-        {
-          title: t('roles.description'),
-          cell: ({ description }) => description || t('fallback.noDescription'),
-        },
+        { title: t('roles.description'), cell: describe },
         { title: t('roles.permissions'), place: 'figure', cell: role => <PermissionCount role={role} /> },
       ]}
       detailsOf={role => [
         [t('modals.role.roleName'), role.name],
         [t('modals.role.roleId'), `#${role.role_id}`],
-        [t('modals.role.description'), role.description || t('fallback.noDescription')],
+        [t('modals.role.description'), describe(role)],
         [t('modals.role.summary'), <AccessSummary key="access" role={role} />],
         [t('modals.role.view.permissionsLabel'), <RolePermissions key="permissions" role={role} />],
       ]}

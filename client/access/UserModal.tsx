@@ -24,7 +24,7 @@ const valuesOf = ({ email, full_name, role, assigned_location_id }: User) => ({
 });
 
 export function UserModal({ id, onClose }: { id?: number; onClose: () => void }) {
-  const { t } = useTexts();
+  const { t, wordFor } = useTexts();
   const { hasPermission, hasFullAccess } = usePermissions();
   const ownId = useSession()?.user.user_id;
   // Fields that the signed-in user may not read or change are hidden, and keep their values.
@@ -92,7 +92,11 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
         />
       )}
       {seesRoles && (
-        <SelectField label={t('modals.user.role')} {...form.register('role')}>
+        <SelectField
+          label={t('modals.user.role')}
+          note={wordFor(role?.description ?? '')}
+          {...form.register('role')}
+        >
           <option value="">{t('modals.user.noRole')}</option>
           {roles.data
             ?.filter(role => hasFullAccess || !role.is_full_access)

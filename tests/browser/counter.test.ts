@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { Category } from '../../server/model/catalog/category.ts';
+import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import type { Person } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 import { signIn, visit } from '../support/visit.ts';
@@ -616,6 +617,19 @@ test('the form for closing a register names its terminal and an earlier opening 
   await returnToWindow(page);
   await page.getByText(/La cerró .* con \$\s0 contados/).waitFor();
   await dialog.waitFor({ state: 'detached' });
+});
+
+test('a small Android phone shows the whole name of the till at which it sells', async () => {
+  const { owner, terminal_id } = await anOpenShop();
+  await PosTerminal.update({ terminal_name: 'Caja del patio' }, { terminal_id });
+  const userAgent = 'Mozilla/5.0 (Linux; Android 14)';
+  const phone = { viewport: { width: 360, height: 740 }, userAgent };
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner, ...phone });
+  await page.getByRole('button', { name: 'Actualizar sistema' }).waitFor();
+  const isWhole = page
+    .getByText('Caja del patio')
+    .evaluate(name => name.scrollWidth <= name.clientWidth && name.scrollHeight <= name.clientHeight);
+  expect(await isWhole).toBe(true);
 });
 
 test('a typed opening amount stays with its register when the owner reorders the registers', async () => {

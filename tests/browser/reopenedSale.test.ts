@@ -49,6 +49,20 @@ test('a sale on credit that is edited and paid counts in the open register, once
   await expect.poll(() => page.getByRole('button', { name: 'Aumentar cantidad' }).isDisabled()).toBe(true);
 });
 
+test('a credit in the name of the wrong client moves to the right one', async () => {
+  const { owner, products, lend } = await anOpenShop();
+  const { client_id } = (await owner.post('/api/clients', { name: 'Doña Marta' })).body.data;
+  const { sale_id } = await lend(products[0] ?? 0, 1);
+  const page = await visit(`/pos-orders/edit/${sale_id}`, { person: owner });
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Fiar/);
+  await page.getByLabel('Cliente para fiado').selectOption('Doña Marta');
+  await press(page, /^Fiar/);
+  await page.getByRole('article').waitFor();
+  const sale = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+  expect(sale).toMatchObject({ client_id, payment_status: 'PENDING', payments: [] });
+});
+
 test('the payment method of a stored sale can be corrected from cash to card', async () => {
   const { owner, products, card, sell } = await anOpenShop({ products: [{ price: 1000 }] });
   const { sale_id } = (await sell(products[0] ?? 0, 2)).body.data.sale;

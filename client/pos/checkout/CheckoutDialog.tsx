@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Charge } from '../account/saleRequests.ts';
-import { type Bill, type BillDialogProps, isOnCredit } from '../bill/bill.ts';
+import { type Bill, type BillDialogProps, isPartPaid } from '../bill/bill.ts';
 import {
   newSplitPayment,
   paymentModeOf,
@@ -27,9 +27,12 @@ interface CheckoutDialogProps extends BillDialogProps {
   onCharge: (charge: Charge) => void;
 }
 
-/** True if the cashier can choose between payment and credit. A paid sale, or an unchanged credit, can only be paid. */
+/**
+ * True if the cashier can choose between payment and credit, also to correct the client of a credit. A paid sale, or an
+ * unchanged credit with payments, can only be paid.
+ */
 const hasChoice = (bill: Bill, due: number) =>
-  !bill.restoreMovement || (due > 0 && (!isOnCredit(bill) || bill.cartItems.length > 0));
+  !bill.restoreMovement || (due > 0 && (!isPartPaid(bill.restoreMovement) || bill.cartItems.length > 0));
 
 /** Charges a bill in two steps: the choice between payment and credit, and then its details. */
 export function CheckoutDialog(props: CheckoutDialogProps) {

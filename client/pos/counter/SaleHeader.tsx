@@ -36,7 +36,7 @@ export function SaleHeader(props: SaleHeaderProps) {
     <header className="sale-bar">
       <IconButton icon={ArrowLeft} label={t('sale.back')} onClick={goBack} />
       <h1 className="title one-line">
-        {t('sale.title')} <small className="note">{terminalState.name}</small>
+        {t('sale.title')} <small className="note two-lines">{terminalState.name}</small>
       </h1>
       <ReloadButton />
       {!isOtherTill && (

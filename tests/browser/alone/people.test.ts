@@ -57,6 +57,8 @@ test('a new cashier has exactly the permissions that the owner selected', async 
   await fill(page, 'Contraseña *', 'secreto 1 ');
   const warning = page.getByText('Sin rol, esta persona no podrá hacer nada.');
   await warning.waitFor();
+  await page.getByLabel('Rol', { exact: true }).selectOption('cashier');
+  await page.getByText('Cajero: vende y maneja la caja.').waitFor();
   await page.getByLabel('Rol', { exact: true }).selectOption('mostrador');
   await warning.waitFor({ state: 'detached' });
   await page.getByLabel('Puntos visibles').selectOption('Counter');

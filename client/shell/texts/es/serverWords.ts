@@ -52,6 +52,12 @@ export const serverWords: Record<string, string> = {
   'Discount 20-40%, bundle, promote clearance.':
     'Descuento del 20 al 40%, combos y promoción de liquidación.',
 
+  // The roles that come with the system.
+  'Administrator role with full system access': 'Administrador: puede hacer todo.',
+  'Manager role with management permissions': 'Encargado, con los permisos que tú le des.',
+  'Standard user role with basic permissions': 'Empleado, con los permisos que tú le des.',
+  'Cashier role with point-of-sale permissions': 'Cajero: vende y maneja la caja.',
+
   // What a role can allow.
   View: 'Ver',
   'View all': 'Ver todo',
