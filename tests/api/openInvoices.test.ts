@@ -163,7 +163,7 @@ test('after its credit note, a changed sale lacks an invoice until a new one is 
   expect((await list()).filter(({ needs_attention }) => needs_attention)).toEqual([]);
 });
 
-test('a debit note over the difference is enough for a sale that is worth more now', async () => {
+test('a debit note over the difference is enough for a sale that is worth more now, and the invoice shows what its notes leave', async () => {
   const { owner, aSale, send, sendAnother, list } = await anInvoicingShop();
   const { id, path, changeTo } = await aSale();
   await send(id);
@@ -173,13 +173,25 @@ test('a debit note over the difference is enough for a sale that is worth more n
     payload: { client, items: [{ name: 'Arroz', quantity: 1, unit_price }] },
   });
   await sendAnother(noteOver('DEBIT_NOTE', 2000));
-  expect(await list()).toMatchObject([{ credit_note_due: false }, { credit_note_due: false }]);
+  expect(await list()).toMatchObject([
+    { credit_note_due: false },
+    { credit_note_due: false, total_amount: 1000, corrected_amount: 3000 },
+  ]);
   // Both amounts have to be taken back after a cancellation.
   await owner.post(`${path}/cancel`);
   await sendAnother(noteOver('CREDIT_NOTE', 1000));
-  expect((await list())[0]).toMatchObject({ full_number: 'FE1', credit_note_due: true });
+  expect((await list())[0]).toMatchObject({
+    full_number: 'FE1',
+    credit_note_due: true,
+    corrected_amount: 2000,
+  });
   await sendAnother(noteOver('CREDIT_NOTE', 2000));
   expect((await list()).filter(({ needs_attention }) => needs_attention)).toEqual([]);
+  expect((await list()).at(-1)).toMatchObject({
+    full_number: 'FE1',
+    total_amount: 1000,
+    corrected_amount: 0,
+  });
 });
 
 test('a refused credit note needs attention until another one is accepted in its place', async () => {

@@ -39,4 +39,12 @@ test.each([
   await page.getByRole('button', { name: 'Ajustes avanzados' }).click();
   await page.getByRole('tab', { name: /Enviadas/ }).click();
   await page.getByRole('listitem', { name: 'Venta anulada: falta la nota crédito' }).waitFor();
+  await page.getByText('Hasta 100 documentos').waitFor();
+
+  // With its credit note, the invoice no longer counts.
+  const form = { document_type: 'CREDIT_NOTE', corrected_document_id: data.dian_document_id };
+  const note = await owner.post(`/api/dian/documents/from-sale/${sale_id}`, form);
+  await owner.post(`/api/dian/documents/${note.body.data.dian_document_id}/send`);
+  await page.getByRole('button', { name: 'Actualizar' }).click();
+  await page.getByRole('row', { name: 'SETP990000000' }).getByText('Con sus notas: $ 0').waitFor();
 });

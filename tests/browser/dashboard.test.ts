@@ -76,3 +76,18 @@ test('the owner sees in the evening how the day, yesterday, the month and a sing
   await page.reload();
   await page.getByRole('button', { name: '1 terminal' }).waitFor();
 });
+
+test('while another period loads, the figures of the earlier one are faded', async () => {
+  const shop = await anOpenShop();
+  await shop.sell(shop.products[0] ?? 0, 5);
+  const page = await visit('/dashboard', { person: shop.owner });
+  const sold = cardOf(page, 'Ventas del dia');
+  await sold.getByText('$ 5.000').waitFor();
+  const opacity = () => sold.evaluate(card => getComputedStyle(card).opacity);
+  expect(await opacity()).toBe('1');
+  await page.route(/type=month/, () => {});
+  await page.getByText('Mes', { exact: true }).first().click();
+  await expect.poll(opacity).toBe('0.4');
+  await page.getByText('Dia', { exact: true }).first().click();
+  await expect.poll(opacity).toBe('1');
+});

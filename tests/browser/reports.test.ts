@@ -172,6 +172,20 @@ test('a location selected on the device filters reports only for users who can c
   expect(await page.getByRole('button', { name: 'Puntos y terminales' }).count()).toBe(0);
 });
 
+test.each([
+  { report: 'selling-report', filter: 'Mes' },
+  { report: 'critical-stock-levels', filter: 'Ubicación' },
+])('the chart of $report shows no sums of an earlier filter while it loads', async ({ report, filter }) => {
+  const shop = await anOpenShop();
+  await shop.sell(shop.products[0] ?? 0, 7);
+  const page = await visit(`/reports/${report}/chart`, { person: shop.owner });
+  await page.locator('dl').waitFor();
+  await page.route(/(month|location_id)=/, () => {});
+  await page.getByLabel(filter, { exact: true }).selectOption({ index: 1 });
+  await page.locator('.chart .skeleton').first().waitFor();
+  expect(await page.locator('dl').count()).toBe(0);
+});
+
 test('a report that fails to load shows an error, and keeps the typed search', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
   const page = await visit('/reports/critical-stock-levels', { person: shop.owner });

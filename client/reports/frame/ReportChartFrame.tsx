@@ -42,7 +42,8 @@ export function ReportChartFrame<Row>(props: ReportChartFrameProps<Row>) {
         </div>
         <div className="tools">{tools}</div>
       </div>
-      {entries.length > 0 || isAnswered(query) ? (
+      {/* Sums of the previous filters would be taken for those of the selected ones. */}
+      {(entries.length > 0 && !query.isPlaceholderData) || isAnswered(query) ? (
         <Chart {...props} />
       ) : query.error ? (
         <Failure of={query} />

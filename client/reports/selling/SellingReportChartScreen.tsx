@@ -1,4 +1,3 @@
-import { keepPreviousData } from '@tanstack/react-query';
 import { TrendingUp } from 'lucide-react';
 import type { getSoldProducts } from '../../../server/services/reports/soldProducts.ts';
 import type { ResponseData } from '../../shell/records/apiTypes.ts';
@@ -26,7 +25,6 @@ export default function SellingReportChartScreen() {
   const writeDate = useDate();
   const filters = useSellingFilters('selling-report-chart');
   const query = useApiQuery<SoldProducts>(withQuery(`${SELLING_REPORT_PATH}/products`, filters.parameters), {
-    placeholderData: keepPreviousData,
     enabled: filters.scope.isReady,
   });
   const { products = [], totals = { products: 0, revenue: 0, units: 0, orders: 0 } } = query.data ?? {};

@@ -4,6 +4,7 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { DocumentsTable } from './DocumentsTable.tsx';
 import { dueTextOf, hasFailed, isRealInvoice } from './documents.ts';
+import { MAX_DOCUMENTS } from './electronicInvoicingApi.ts';
 import { InvoiceEmailSettingsCard } from './InvoiceEmailSettingsCard.tsx';
 import { IssuerFields } from './IssuerFields.tsx';
 import { SetupSection } from './SetupSection.tsx';
@@ -32,7 +33,11 @@ export function DianInvoicesView() {
             name: 'invoices',
             text: t('invoicing.invoices.tabs.invoices'),
             content: (
-              <SetupSection layout="table" title={t('invoicing.invoices.real')}>
+              <SetupSection
+                layout="table"
+                title={t('invoicing.invoices.real')}
+                note={t('invoicing.documents.shown', { count: MAX_DOCUMENTS })}
+              >
                 <DocumentsTable kind="invoices" rows={invoices} />
               </SetupSection>
             ),

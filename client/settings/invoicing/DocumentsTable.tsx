@@ -66,7 +66,16 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
       title: t('invoicing.documents.total'),
       place: 'figure',
       isAmount: true,
-      cell: ({ total_amount }) => money(total_amount),
+      cell: ({ total_amount, corrected_amount }) => (
+        <>
+          {money(total_amount)}
+          {corrected_amount !== undefined && (
+            <div className="note">
+              {t('invoicing.documents.corrected', { total: money(corrected_amount) })}
+            </div>
+          )}
+        </>
+      ),
     },
     {
       title: t('invoicing.documents.status'),

@@ -5,6 +5,8 @@ import type { Row } from '../../shell/records/apiTypes.ts';
 export type DianDocument = Row<typeof Model> & {
   customer_name: string;
   total_amount: number;
+  /** Total with its accepted credit and debit notes; missing without such notes. */
+  corrected_amount?: number;
   /** The invoiced sale. */
   sale?: { invoice_number: string; status: string } | null;
   /** True until the document is accepted, its e-mail sent and its credit note made. Such documents are listed first. */

@@ -13,6 +13,9 @@ interface NewDocument {
   corrected_document_id?: number;
 }
 
+/** The server returns no more documents. */
+export const MAX_DOCUMENTS = 100;
+
 const CONFIGURATION = '/dian/configuration';
 const DOCUMENTS = '/dian/documents';
 
@@ -38,7 +41,7 @@ export const electronicInvoicingApi = {
     form.append('certificate', file);
     return post<DianSetupConfiguration>('/dian/certificate', form);
   },
-  listDocuments: () => read<DianDocument[]>(`${DOCUMENTS}?limit=100`),
+  listDocuments: () => read<DianDocument[]>(`${DOCUMENTS}?limit=${MAX_DOCUMENTS}`),
   /** Creates a document from a sale, given by its ID or receipt number, or only from the payload. */
   createDocument: (body: NewDocument, sale: string) =>
     post<DianDocument>(sale ? `${DOCUMENTS}/from-sale/${encodeURIComponent(sale)}` : DOCUMENTS, body),

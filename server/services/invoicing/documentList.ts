@@ -46,16 +46,20 @@ async function findDocumentsForClient(selection: Selection, limit: number) {
   const urgencies = new Map(await findInOrder(selection, company, limit));
   const documents = await findWithSales([...urgencies.keys()]);
   const hasValidNumber = await findNumberCheck(company);
-  const outdated = await findStages(documents.filter(({ needs_credit_note }) => needs_credit_note));
-  const stages = new Map<ListedDocument, StagedInvoice['stage']>(
-    outdated.map(({ invoice, stage }) => [invoice, stage]),
+  const staged = new Map<ListedDocument, StagedInvoice>(
+    (await findStages(documents)).map(each => [each.invoice, each]),
   );
-  return documents.map(document => ({
-    ...columnsForClient(document),
-    // Gets its number when it is sent.
-    ...(!mayHaveArrived(document) && !hasValidNumber(document) && { full_number: null }),
-    ...needsOf(urgencies.get(document.dian_document_id) !== 0, stages.get(document)),
-  }));
+  return documents.map(document => {
+    const { stage, remainder } = staged.get(document) ?? {};
+    const isUrgent = urgencies.get(document.dian_document_id) !== 0;
+    return {
+      ...columnsForClient(document),
+      // Gets its number when it is sent.
+      ...(!mayHaveArrived(document) && !hasValidNumber(document) && { full_number: null }),
+      ...(remainder !== undefined && { corrected_amount: remainder / 100 }),
+      ...needsOf(isUrgent, document.needs_credit_note ? stage : undefined),
+    };
+  });
 }
 
 /** What a document needs, from its urgency and, for an invoice that no longer matches its sale, its stage. */

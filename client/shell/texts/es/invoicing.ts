@@ -158,12 +158,14 @@ export const invoicing = {
 
   documents: {
     title: 'Documentos enviados',
+    shown: 'Hasta {{count}} documentos: los que tienen algo pendiente y los más recientes.',
     locked: 'Vista disponible cuando la configuracion este lista',
     lockedNote:
       'Los documentos se cargan, pero las acciones contra DIAN quedan bloqueadas hasta cerrar los pendientes.',
     number: 'Numero',
     client: 'Cliente',
     total: 'Total',
+    corrected: 'Con sus notas: {{total}}',
     status: 'Estado',
     uuid: 'UUID',
     trackId: 'ZipKey / Track ID',
