@@ -38,7 +38,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
         {location?.address && <p className="note">{location.address}</p>}
       </div>
       <OpenSessionSales terminal={terminal} />
-      <div className="terminal-actions">
+      <fieldset className="terminal-actions" aria-label={terminal_name}>
         <Button
           kind="soft"
           icon={ShoppingCart}
@@ -58,7 +58,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
         {rights.delete && (
           <IconButton icon={Trash2} label={t('common.delete')} onClick={() => onOpen('remove')} />
         )}
-      </div>
+      </fieldset>
       {obstacle && <p className="note">{obstacle}</p>}
     </li>
   );

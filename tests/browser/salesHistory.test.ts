@@ -126,6 +126,23 @@ test.each([
   await page.getByRole('row').first().waitFor();
 });
 
+test('after a slow cancellation, the keyboard is still at its sale', async () => {
+  const shop = await anOpenShop();
+  await shop.sell(shop.products[0] as number, 1);
+  const page = await visit('/pos-orders', { person: shop.owner, viewport: { width: 390, height: 844 } });
+  // The button loses the focus while it is disabled.
+  await page.route('**/cancel', async route => {
+    await page.waitForFunction(() => document.activeElement === document.body);
+    await route.continue();
+  });
+  const actions = page.getByRole('button', { name: 'Acciones' });
+  await actions.click();
+  await page.getByRole('menuitem', { name: 'Anular venta' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }).click();
+  await page.getByRole('dialog', { name: 'Venta cancelada' }).getByRole('button', { name: 'Cerrar' }).click();
+  await actions.and(page.locator(':focus')).waitFor();
+});
+
 test('on a tablet the history pushes no button out of sight', async () => {
   const { owner, products, sell } = await anOpenShop({ products: [{ price: 12_345_678 }] });
   await sell(products[0] ?? 0, 1);

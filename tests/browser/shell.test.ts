@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -20,6 +21,24 @@ test('a user who may not read the company sees prices in its currency, too', asy
   await owner.post('/api/roles', { name: 'helper', permissions: ['products.read', 'profile.read'] });
   const page = await visit('/products', { person: await aColleague(owner, 'helper') });
   await page.getByRole('cell', { name: '$5.00' }).waitFor();
+});
+
+test('the menu that covers a narrow window takes the focus, and gives it back when it closes', async () => {
+  const page = await visit('/products', {
+    person: await anOwner(),
+    viewport: { width: 390, height: 844 },
+    reducedMotion: 'no-preference',
+  });
+  const expectFocus = (control: Locator) => control.and(page.locator(':focus')).waitFor();
+  const opener = page.getByRole('button', { name: 'Abrir menú' });
+  for (const closing of ['Escape', 'Shift+Tab']) {
+    await opener.press('Enter');
+    await expectFocus(page.getByRole('navigation'));
+    await page.keyboard.press('Shift+Tab');
+    await expectFocus(page.getByRole('button', { name: 'Cerrar menú' }));
+    await page.keyboard.press(closing);
+    await expectFocus(opener);
+  }
 });
 
 test('a filter set in one language hides no matching product in another', async () => {

@@ -106,6 +106,25 @@ test('a form can be written in as soon as it opens', async () => {
   await expectFocus(page.getByLabel('Nombre', { exact: true }));
 });
 
+test('a dialog that scrolls shows the control with the focus, and the note below it', async () => {
+  const isShown = (element: Locator) =>
+    element.evaluate(element => {
+      const { left, top, bottom } = element.getBoundingClientRect();
+      return [top + 2, bottom - 2].every(y => element.contains(document.elementFromPoint(left + 2, y)));
+    });
+  await openControls(390, 450);
+  await button('Formulario').press('Enter');
+  for (const key of ['Tab', 'Tab']) await page.keyboard.press(key);
+  await expect.poll(() => isShown(page.getByText('Con impuestos.'))).toBe(true);
+
+  // Everything scrolls in the lowest windows, the first and the last button of the dialog included.
+  await page.setViewportSize({ width: 390, height: 250 });
+  await button('Crear Producto').focus();
+  await page.keyboard.press('Tab');
+  await expectFocus(button('Cerrar'));
+  await expect.poll(() => isShown(button('Cerrar').locator('svg'))).toBe(true);
+});
+
 test('lists, pages and rows can be used with the keyboard alone', async () => {
   await openControls(390, 844);
   const unit = page.getByLabel('Unidad base de inventario');
@@ -118,6 +137,8 @@ test('lists, pages and rows can be used with the keyboard alone', async () => {
   await page.getByText('6 / 10').waitFor();
 
   const actions = page.locator('tr', { hasText: 'Ana Lucía' }).getByRole('button', { name: 'Acciones' });
+  const descriptionId = await actions.getAttribute('aria-describedby');
+  expect(await page.locator(`[id="${descriptionId}"]`).textContent()).toContain('Ana Lucía Benavides');
   await actions.focus();
   await page.keyboard.press('Enter');
   await page.locator('[role=menuitem]:focus').waitFor();

@@ -31,7 +31,7 @@ export function Windows() {
         >
           <TextField label="Nombre" isWhole />
           <AmountField label="Precio de costo" />
-          <AmountField label="Precio de venta" />
+          <AmountField label="Precio de venta" note="Con impuestos." />
         </FormDialog>
       )}
       {opened === 'confirmation' && (

@@ -49,7 +49,7 @@ export function AppLayout() {
           <span className="wide-only">{t('auth.logout')}</span>
         </Button>
       </header>
-      <Sidebar isOpen={isMenuOpen} onClose={() => setMenuOpen(false)} />
+      <Sidebar isOpen={isMenuOpen} setOpen={setMenuOpen} />
       <main>
         <div className="standing">
           <OutdatedNotice />

@@ -14,13 +14,20 @@ import { menuOf } from '../menu.ts';
 import { SCREENS } from '../screens.ts';
 import '../../shell/ui/dialog.css';
 
+interface SidebarProps {
+  /** True while the menu covers a narrow window. */
+  isOpen: boolean;
+  setOpen: (isOpen: boolean) => void;
+}
+
 /** Main menu. In a narrow window it opens as an overlay. */
-export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
+export function Sidebar({ isOpen, setOpen }: SidebarProps) {
   const { t } = useTexts();
   const user = useSession()?.user;
   const { hasPermission } = usePermissions();
   const { pathname } = useLocation();
   const menu = useRef<HTMLElement>(null);
+  const onClose = () => setOpen(false);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the marked entry follows the path
   useEffect(() => {
@@ -29,10 +36,20 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
 
   useEffect(() => {
     if (!isOpen) return;
-    const closeOnEscape = ({ key }: KeyboardEvent) => key === 'Escape' && onClose();
+    const opener = document.activeElement as HTMLElement;
+    menu.current?.focus();
+    const closeOnEscape = ({ key }: KeyboardEvent) => key === 'Escape' && setOpen(false);
+    // The controls behind the overlay cannot be seen, and one of them signs the user out.
+    const closeOnLeaving = ({ target }: FocusEvent) =>
+      (target as Element).closest('.sidebar, .backdrop') || setOpen(false);
     document.addEventListener('keydown', closeOnEscape);
-    return () => document.removeEventListener('keydown', closeOnEscape);
-  }, [isOpen, onClose]);
+    document.addEventListener('focusin', closeOnLeaving);
+    return () => {
+      document.removeEventListener('keydown', closeOnEscape);
+      document.removeEventListener('focusin', closeOnLeaving);
+      opener.focus();
+    };
+  }, [isOpen, setOpen]);
 
   return (
     <>
@@ -44,7 +61,7 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
           <Logo />
           <IconButton className="narrow-only" icon={X} label={t('layout.closeMenu')} onClick={onClose} />
         </div>
-        <nav ref={menu}>
+        <nav ref={menu} tabIndex={-1}>
           {user &&
             menuOf(user).map(group => (
               <ul key={group[0]?.path}>

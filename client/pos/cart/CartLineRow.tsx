@@ -57,7 +57,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
           money(amountsOf(line).total)
         )}
       </p>
-      <div className="controls">
+      <fieldset className="controls" aria-label={nameOf(line)}>
         <div className="stepper">
           <button
             type="button"
@@ -107,7 +107,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
           aria-label={`${t('common.remove')}: ${nameOf(line)}`}
           {...quantityButton(0)}
         />
-      </div>
+      </fieldset>
       {isOpen && <PricePanel line={line} cart={cart} />}
     </li>
   );

@@ -36,7 +36,7 @@ export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children
   const fallbackFocus = useFocusFallback();
   const { active: bill, sent } = tabs;
   const { name, restoreMovement } = bill;
-  const { lines, added, isLocked } = cart;
+  const { lines, counted, isLocked } = cart;
   const count = lines.length;
   /** For phones, where the products are not beside the order. */
   const addButton = (text: string) => (
@@ -65,8 +65,10 @@ export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children
         <p className="money title strong not-phone">{money(bill.total)}</p>
       </header>
       <p className="unseen" aria-live="polite">
-        {added && (
-          <span key={added.key}>{t('sale.added', { product: nameOf(added), count: added.quantity })}</span>
+        {counted && count > 0 && (
+          <span key={counted.key}>
+            {t('sale.counted', { product: nameOf(counted), count: counted.quantity })}
+          </span>
         )}
       </p>
       <div className="cart">

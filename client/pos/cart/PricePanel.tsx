@@ -6,7 +6,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { amountsOf, type CartLine, type PriceName } from '../bill/cart.ts';
+import { amountsOf, type CartLine, nameOf, type PriceName } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useCommitOnBlur } from './useCommitOnBlur.ts';
 
@@ -24,7 +24,7 @@ export function PricePanel(props: PricePanelProps) {
   const writePrice = useUnitPrice();
   const { discount, tax } = amountsOf(line);
   return (
-    <div className="price-panel tray">
+    <fieldset className="price-panel tray" aria-label={nameOf(line)}>
       {user && roleNamesOf(user).includes('admin') ? (
         <PriceField
           {...props}
@@ -46,7 +46,7 @@ export function PricePanel(props: PricePanelProps) {
       )}
       <PriceField {...props} name="discount_rate" label={t('sale.discountRate')} note={money(discount)} />
       <PriceField {...props} name="tax_rate" label={t('sale.taxRate')} note={money(tax)} />
-    </div>
+    </fieldset>
   );
 }
 

@@ -43,7 +43,7 @@ export type Cart = ReturnType<typeof useCart>;
 /** Lines of the selected account and the functions that change them. A refused change shows a notification instead. */
 export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
-  const [added, setAdded] = useState<CartLine>();
+  const [counted, setCounted] = useState<CartLine>();
   const { active } = tabs;
   const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, terminalState);
   const mayDecrease = terminalState.may('cart.quantity.decrease');
@@ -60,12 +60,13 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
   /** Changes a line. Returns false if the change was refused. */
   const applyChange = (line: CartLine, values: Partial<CartLine>) => {
     const refusal = refusalOf(line, values);
-    if (refusal) refuse(refusal, { ...line, ...values });
-    else
-      tabs.edit(tab =>
-        values.quantity === 0 ? removeLine(tab, line.key) : changeLine(tab, line.key, values),
-      );
-    return !refusal;
+    if (refusal) {
+      refuse(refusal, { ...line, ...values });
+      return false;
+    }
+    tabs.edit(tab => (values.quantity === 0 ? removeLine(tab, line.key) : changeLine(tab, line.key, values)));
+    if (values.quantity !== undefined) setCounted({ ...line, ...values });
+    return true;
   };
   const problemOf = (line: CartLine) => {
     const { name: product } = line.product;
@@ -85,7 +86,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
       return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
     }
     tabs.edit(tab => addLine(tab, line));
-    setAdded({ ...next, key: line.key });
+    setCounted({ ...next, key: line.key });
     // Measured from 0, so that a first quantity below 1 does not count as a reduction.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 }, true);
   };
@@ -93,8 +94,8 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
 
   return {
     lines,
-    /** Line that was added last, with a new key each time, so that screen readers announce every addition. */
-    added,
+    /** Line whose quantity was changed last, for screen readers. */
+    counted,
     isLocked,
     changedCatalogEntry,
     isVerifying,

@@ -50,10 +50,11 @@ export function SinglePayment(props: SinglePaymentProps) {
           amount={cash}
           onAmount={onReceive}
         />
-        <div className={isTooLittle ? 'field change warn' : 'field change'}>
-          <span className="label">{t(isTooLittle ? 'checkout.missing' : 'checkout.quickChange')}</span>
-          <output>{money(isTooLittle ? lacking : change)}</output>
-        </div>
+        {/* With its label, because screen readers announce the same amount as change and as missing. */}
+        <output className={isTooLittle ? 'field change warn' : 'field change'}>
+          <span className="label">{t(isTooLittle ? 'checkout.missing' : 'checkout.quickChange')}</span>{' '}
+          <strong>{money(isTooLittle ? lacking : change)}</strong>
+        </output>
       </div>
       <div className="quick">
         {quickAmounts(due).map((amount, index) => (

@@ -1,7 +1,10 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, createContext, useContext } from 'react';
 import { classes, type Tone } from './classes.ts';
 import './button.css';
+
+/** Id of the element that describes the buttons below, such as the name of their row. */
+export const ButtonDescription = createContext<string | undefined>(undefined);
 
 interface ButtonProps extends ComponentProps<'button'> {
   /** Primary is the next step; a screen has one such button. */
@@ -20,6 +23,7 @@ export function Button({ kind, tone, icon, isBusy, className, children, disabled
       className={classes('button', kind, tone, className)}
       disabled={disabled || isBusy}
       aria-busy={isBusy}
+      aria-describedby={useContext(ButtonDescription)}
       {...more}
     >
       {Icon && <Icon aria-hidden className={classes(isBusy && 'spinner')} />}

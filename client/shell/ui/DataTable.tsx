@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import type { LocalRows, QueryState } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
+import { ButtonDescription } from './Button.tsx';
 import { classes, type Tone } from './classes.ts';
 import { RowDetailsButton } from './RowDetailsButton.tsx';
 import { Failure, Skeleton } from './Signs.tsx';
@@ -48,6 +49,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const last = columns.findLast(({ isSpare }) => !isSpare);
   const classIn = (column: Column<Row>) => classes(classOf(column), column === last && 'end-cell');
   const { data, error, isPlaceholderData } = query;
+  const id = useId();
   const { drawn, end } = useInfiniteScroll(data, {
     search: JSON.stringify(query.narrowedBy),
     readOn: query.readOn,
@@ -71,8 +73,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
             <tr key={key} className={toneOf?.(row)}>
               {columns.map(column => (
                 <td key={column.title} className={classIn(column)}>
-                  {column.text ? <span className={column.text}>{column.cell(row)}</span> : column.cell(row)}
-                  {hasDetails && column.place === 'item-cell' && <RowDetailsButton {...{ row, columns }} />}
+                  <Cell {...{ column, row }} nameId={id + key} />
+                  {hasDetails && column.place === 'item-cell' && (
+                    <RowDetailsButton {...{ row, columns }} nameId={id + key} />
+                  )}
                 </td>
               ))}
             </tr>
@@ -82,6 +86,14 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
       {query.readOn && error ? <Failure of={{ ...query, refetch: query.readOn }} /> : end}
     </>
   );
+}
+
+/** Content of a cell. The name of a row describes its buttons, because all rows have the same ones. */
+function Cell<Row>({ column, row, nameId }: { column: Column<Row>; row: Row; nameId: string }) {
+  const { place, text, cell } = column;
+  const content = text ? <span className={text}>{cell(row)}</span> : cell(row);
+  if (place === 'item-cell') return <div id={nameId}>{content}</div>;
+  return place === 'row-actions' ? <ButtonDescription value={nameId}>{content}</ButtonDescription> : content;
 }
 
 /** Removes duplicates: rows added at the top meanwhile move others to the next page, where they are read again. */

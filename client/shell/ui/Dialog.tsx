@@ -1,6 +1,6 @@
 import { TriangleAlert, X } from 'lucide-react';
 import { AlertDialog as Alert, Dialog as Window } from 'radix-ui';
-import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes, type Tone } from './classes.ts';
@@ -32,14 +32,20 @@ function restoreFocus(opener: Element | null) {
   if (opener instanceof HTMLElement && (!next || next.contains(opener))) opener.focus();
 }
 
+/** The focused element. A button that was disabled while its change was saved has lost the focus to its dialog. */
+const findOpener = () =>
+  document.activeElement === document.body
+    ? ([...document.querySelectorAll('.dialog')].at(-1) ?? null)
+    : document.activeElement;
+
 /** Radix returns the focus only to its own triggers, but any button can open a dialog here. */
 function useFocusReturn() {
   // Read at the first render: later, a field may have taken the focus, or a closed dialog removed it.
-  const opener = useRef(document.activeElement);
+  const [opener] = useState(findOpener);
   return (event: Event) => {
     event.preventDefault();
-    openers.set(event.target as Element, opener.current);
-    restoreFocus(opener.current);
+    openers.set(event.target as Element, opener);
+    restoreFocus(opener);
     moveFocusAfterSubmit();
   };
 }
@@ -48,6 +54,15 @@ function useFocusReturn() {
 function focusDialog(event: Event) {
   event.preventDefault();
   (event.target as HTMLElement).focus();
+}
+
+/**
+ * Shows the control to which Tab has led, with the note below a field. Radix does not scroll when it continues at the
+ * other end of the dialog.
+ */
+function scrollToFocus({ key, target }: KeyboardEvent) {
+  const control = target as Element;
+  if (key === 'Tab') (control.closest('.field') ?? control).scrollIntoView({ block: 'nearest' });
 }
 
 /** True for notifications and the window bar: pressing them must not close the dialog. */
@@ -91,6 +106,7 @@ export function Dialog(props: DialogProps) {
           {...(!description && { 'aria-describedby': undefined })}
           onInput={trackWork}
           onClick={trackWork}
+          onKeyUp={scrollToFocus}
           onEscapeKeyDown={event => hasEdits() && event.preventDefault()}
           onInteractOutside={event => keepsOpen(event) && event.preventDefault()}
           onOpenAutoFocus={focusDialog}
@@ -148,7 +164,7 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
     <Alert.Root open onOpenChange={() => mustWait || onClose()}>
       <Alert.Portal>
         <Alert.Overlay className="backdrop" />
-        <Alert.Content className="dialog" onCloseAutoFocus={returnFocus}>
+        <Alert.Content className="dialog" onKeyUp={scrollToFocus} onCloseAutoFocus={returnFocus}>
           <header>
             <Alert.Title className="title with-sign">
               {tone === 'bad' && (

@@ -10,10 +10,12 @@ import './wholeRow.css';
 interface WholeRowProps<Row> {
   row: Row;
   columns: readonly Column<Row>[];
+  /** Id of the element that names the row. */
+  nameId: string;
 }
 
 /** Transparent button over a row whose columns or texts do not all fit. It opens a dialog with all of them. */
-export function RowDetailsButton<Row>({ row, columns }: WholeRowProps<Row>) {
+export function RowDetailsButton<Row>({ row, columns, nameId }: WholeRowProps<Row>) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
   const hasSpare = columns.some(({ isSpare }) => isSpare);
@@ -28,6 +30,7 @@ export function RowDetailsButton<Row>({ row, columns }: WholeRowProps<Row>) {
         type="button"
         className={classes('whole-row', hasSpare && 'has-spare', hasCut && 'has-cut')}
         aria-label={t('common.view')}
+        aria-describedby={nameId}
         onClick={() => setOpen(true)}
       >
         <ChevronRight aria-hidden className="small" />

@@ -25,7 +25,7 @@ export const sale: typeof es.sale = {
   products: 'Products',
   empty: 'Add products',
   addProduct: 'Add product',
-  added: '{{product}}: {{count}} in the account',
+  counted: '{{product}}: {{count}} in the account',
   emptyNote: 'Select products to begin',
   restored: 'Sale reopened from {{invoice}}',
   restoredNote: 'It is kept as a change. You can finish the sale as usual.',

@@ -23,7 +23,7 @@ export const sale = {
   products: 'Productos',
   empty: 'Agrega productos',
   addProduct: 'Agregar producto',
-  added: '{{product}}: {{count}} en la cuenta',
+  counted: '{{product}}: {{count}} en la cuenta',
   emptyNote: 'Selecciona productos para iniciar',
   restored: 'Venta restaurada desde {{invoice}}',
   restoredNote: 'Movimiento guardado como edición. Puedes terminar la venta normalmente.',
