@@ -212,6 +212,12 @@ test('after the update, a register session has the location of its sales, even i
   expect(await placesOf()).toEqual([location_id, location_id]);
 });
 
+test.runIf(db.dialect === 'mysql')('the server starts with a foreign key of an earlier version', async () => {
+  await db.run('CREATE INDEX ix_former_closer ON pos_sale_accounts (closed_by)');
+  await db.run('ALTER TABLE pos_sale_accounts ADD FOREIGN KEY (closed_by) REFERENCES users (user_id)');
+  await bootstrapDatabase();
+});
+
 test('an upgrade that was interrupted is completed at the next start', async () => {
   const { owner, sell, products, client_id } = await anOpenShop();
   const { sale_id } = (await sell(products[0] as number, 1, { client_id })).body.data.sale;

@@ -219,7 +219,7 @@ test.each([
   { answer: 'failing', number: 'FE-16', spoils: (r: ServerResponse) => r.writeHead(503).end(), status: 503 },
   { answer: 'foreign', number: 'FE-17', spoils: (r: ServerResponse) => r.writeHead(404).end(), status: 404 },
 ])(
-  'after a $answer response, the status of the invoice $number is requested instead of sending it again',
+  'after a $answer response, the status of the invoice is requested instead of sending it again',
   async ({ number, spoils, status }) => {
     const owner = await anIssuer();
     const press = () => owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, number });

@@ -72,6 +72,19 @@ test('a cashier can sell with the keyboard alone, and never loses the focus', as
   expect(await salesOf(shop.owner)).toMatchObject([{ total_amount: 3000 }]);
 });
 
+test('a screen reader hears no product of another table', async () => {
+  const { owner, terminal_id } = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Leche' }] });
+  const waiter = aWaiter(await visit(`/pos-sale/${terminal_id}`, { person: owner }));
+  const announcement = waiter.main.locator('[aria-live]', { hasText: 'en la cuenta' });
+  await waiter.order('Arroz');
+  await announcement.getByText('Arroz').waitFor();
+  await waiter.press('Crear mesa');
+  await waiter.order('Leche');
+  await announcement.getByText('Leche').waitFor();
+  await waiter.openTable('Mesa 1');
+  expect(await announcement.count()).toBe(0);
+});
+
 test('when the last product of a category is sold, the filter is cleared, and the search says that it is sold out', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 1 }, { name: 'Agua' }] });
   const { category_id } = await Category.create({ company_id: shop.company_id, name: 'Granos' });
@@ -406,6 +419,13 @@ test('measuring a product again adds to its line, and the calculator of the line
     await press(page, 'Usar cantidad');
     await expect.poll(() => quantity.inputValue()).toBe(total);
   }
+  await press(page, /Vino/);
+  await press(page, 'Cancelar');
+  expect(await quantity.inputValue()).toBe('0,25');
+  await press(page, 'Eliminar artículo: Vino');
+  await press(page, /Vino/);
+  await press(page, 'Cancelar');
+  await quantity.waitFor({ state: 'detached' });
 });
 
 test.each([

@@ -90,4 +90,9 @@ test('while another period loads, the figures of the earlier one are faded', asy
   await expect.poll(opacity).toBe('0.4');
   await page.getByText('Dia', { exact: true }).first().click();
   await expect.poll(opacity).toBe('1');
+
+  await page.route(/type=range/, route => route.fulfill({ status: 500, json: {} }));
+  await page.getByText('Rango', { exact: true }).first().click();
+  await page.getByText('Fallo al cargar las estadísticas del panel de control.').waitFor();
+  await expect.poll(opacity).toBe('1');
 });

@@ -186,6 +186,17 @@ test.each([
   expect(await page.locator('dl').count()).toBe(0);
 });
 
+test('screen readers say which product the details of a report belong to', async () => {
+  const { owner } = await anOpenShop({ products: [{ name: 'Arroz', stock: 1 }] });
+  const viewport = { width: 390, height: 844 };
+  const page = await visit('/reports/critical-stock-levels', { person: owner, viewport });
+  const description = page.getByRole('button', { name: 'Ver', exact: true }).evaluate(button => {
+    const ids = button.getAttribute('aria-describedby')?.split(' ') ?? [];
+    return ids.map(id => document.getElementById(id)?.textContent).join(' ');
+  });
+  expect(await description).toContain('Arroz');
+});
+
 test('a report that fails to load shows an error, and keeps the typed search', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
   const page = await visit('/reports/critical-stock-levels', { person: shop.owner });

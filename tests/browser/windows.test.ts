@@ -108,7 +108,7 @@ test.runIf(!isThorough).each([
   [SMALL_WINDOWS, counter, 'tile'],
   [`1280×650 ${SMALL_WINDOWS}`, counter, 'tile', 'charge', 'Cobrar $ . .'],
   [SMALL_WINDOWS, counter, 'Cerrar caja'],
-])('at %s, the footer covers no control of %s %s %s %s', async (windows, address, ...presses) => {
+])('at %s, the footer covers no control of %s %s', async (windows, address, ...presses) => {
   const page = await open(IN_SPANISH);
   expect(await openView(page, address, presses)).toBe(true);
   const covered: string[] = [];

@@ -28,7 +28,7 @@ const OLD_TABLES = `
     \`location_id\` INTEGER NOT NULL, \`invoice_number\` VARCHAR(50) NOT NULL UNIQUE, \`cashier_id\` INTEGER NOT NULL,
     \`payment_method_id\` INTEGER NOT NULL REFERENCES \`payment_methods\` (\`payment_method_id\`) ON DELETE NO ACTION,
     \`total_amount\` DECIMAL(15, 2) NOT NULL DEFAULT 0, \`sale_date\` DATETIME NOT NULL, own_note TEXT);
-  CREATE INDEX own_index ON pos_sales (own_note);
+  CREATE INDEX own_index ON pos_sales (LOWER(own_note));
   CREATE INDEX ix_pos_sales_total_amount ON pos_sales (total_amount);
   CREATE TABLE pos_sale_items (item_id INTEGER PRIMARY KEY AUTOINCREMENT, sale_id INTEGER NOT NULL REFERENCES pos_sales (sale_id),
     product_id INTEGER NOT NULL, quantity DECIMAL(18, 6) NOT NULL, presentation_id INTEGER);

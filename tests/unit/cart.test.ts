@@ -215,6 +215,15 @@ test.each([
   expect(`${method} ${path} ${payment_status} ${sum}${before}`).toBe(asked);
 });
 
+test('a debt is paid in the name of its client, even if another one was selected for it before', () => {
+  const tab = saleToPosTab({ ...saved, payment_status: 'PENDING', payments: [] });
+  const bill = billOf({ ...tab, selectedClientId: '9' });
+  const clientsOf = [{ payments: cash, change: 0 }, { client_id: '9' }].map(
+    charge => saleRequest(bill, counter, charge).body.client_id,
+  );
+  expect(clientsOf).toEqual([5, 9]);
+});
+
 interface Asked {
   payment_status: string;
   payments: { amount: number }[];

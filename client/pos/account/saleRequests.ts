@@ -1,4 +1,4 @@
-import type { Bill } from '../bill/bill.ts';
+import { type Bill, isOnCredit } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import { sumOf } from '../bill/money.ts';
 import type { Payment } from '../bill/posTab.ts';
@@ -12,18 +12,18 @@ export type Charge = { payments: Payment[]; change: number } | { client_id: stri
 /** Request that stores a new sale, or the changes of a saved one. */
 export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   const { restoreMovement: saved, received } = bill;
-  const isOnCredit = 'client_id' in charge;
-  const client = isOnCredit ? charge.client_id : bill.selectedClientId || saved?.client_id;
+  const isLent = 'client_id' in charge;
+  const client = isLent ? charge.client_id : payerOf(bill);
   // A sale on credit keeps the payments that it has received.
-  const payments = isOnCredit ? [...bill.finalPayments, ...bill.changeablePayments] : charge.payments;
+  const payments = isLent ? [...bill.finalPayments, ...bill.changeablePayments] : charge.payments;
   const sale = {
     client_id: Number(client) || null,
     discount: bill.orderLevelAmounts.discount,
     tax: bill.orderLevelAmounts.tax,
     notes: [saved?.notes ?? bill.notes, splitNote(bill)].filter(Boolean).join('\n'),
     saleItems: bill.lines.map(itemOf),
-    payment_status: isOnCredit ? 'PENDING' : 'PAID',
-    status: isOnCredit ? 'PENDING' : 'COMPLETED',
+    payment_status: isLent ? 'PENDING' : 'PAID',
+    status: isLent ? 'PENDING' : 'COMPLETED',
     payments,
     payment_method_id: payments[0]?.payment_method_id,
   };
@@ -37,6 +37,12 @@ export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   };
   return { path: `/pos-sales/${sale_id}`, method: 'PUT', body: changed } as const;
 }
+
+/** Client of a sale that is paid. A debt stays with its client: only an administrator can move it to the selected one. */
+const payerOf = (bill: Bill) => {
+  const client = bill.restoreMovement?.client_id;
+  return isOnCredit(bill) ? client || bill.selectedClientId : bill.selectedClientId || client;
+};
 
 function itemOf(line: CartLine) {
   const { product_id, sold_item_id, presentation, quantity, unit_price, cost_price } = line;

@@ -43,8 +43,9 @@ export type Cart = ReturnType<typeof useCart>;
 /** Lines of the selected account and the functions that change them. A refused change shows a notification instead. */
 export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
-  const [counted, setCounted] = useState<CartLine>();
   const { active } = tabs;
+  const [counted, setCounted] = useState<{ line: CartLine; accountId: string }>();
+  const announce = (line: CartLine) => setCounted({ line, accountId: active.id });
   const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, terminalState);
   const mayDecrease = terminalState.may('cart.quantity.decrease');
   const measure = (line: CartLine, isAdded = false) => onOpen({ dialog: 'volume', line, isAdded });
@@ -65,7 +66,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
       return false;
     }
     tabs.edit(tab => (values.quantity === 0 ? removeLine(tab, line.key) : changeLine(tab, line.key, values)));
-    if (values.quantity !== undefined) setCounted({ ...line, ...values });
+    if (values.quantity !== undefined) announce({ ...line, ...values });
     return true;
   };
   const problemOf = (line: CartLine) => {
@@ -86,7 +87,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
       return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
     }
     tabs.edit(tab => addLine(tab, line));
-    setCounted({ ...next, key: line.key });
+    announce({ ...next, key: line.key });
     // Measured from 0, so that a first quantity below 1 does not count as a reduction.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 }, true);
   };
@@ -94,8 +95,8 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
 
   return {
     lines,
-    /** Line whose quantity was changed last, for screen readers. */
-    counted,
+    /** Line of this account whose quantity was changed last, for screen readers. */
+    counted: counted?.accountId === active.id ? counted.line : undefined,
     isLocked,
     changedCatalogEntry,
     isVerifying,

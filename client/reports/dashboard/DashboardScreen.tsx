@@ -42,7 +42,7 @@ export default function DashboardScreen() {
   const openDay = (next: string) =>
     stats.period.type === 'day' ? setFilter({ ...filter, mode: 'day', day: next }) : chooseDay(next);
   return (
-    <div className="dashboard" aria-busy={!isCurrent}>
+    <div className="dashboard" aria-busy={!isCurrent && !reading.error}>
       {stats.totalOrders === 0 && <StartGuide />}
       <Overview stats={stats} caption={caption} scope={hasPlaces ? scope : undefined} />
       <PeriodCard filter={filter} today={stats.now.slice(0, 10)} onChange={setFilter} />

@@ -36,7 +36,7 @@ export function DianInvoicesView() {
               <SetupSection
                 layout="table"
                 title={t('invoicing.invoices.real')}
-                note={t('invoicing.documents.shown', { count: MAX_DOCUMENTS })}
+                note={t('invoicing.documents.shown', { max: MAX_DOCUMENTS })}
               >
                 <DocumentsTable kind="invoices" rows={invoices} />
               </SetupSection>

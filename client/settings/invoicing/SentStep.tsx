@@ -14,7 +14,7 @@ export function SentStep() {
     <SetupSection
       layout="table"
       title={t('invoicing.documents.title')}
-      note={t('invoicing.documents.shown', { count: MAX_DOCUMENTS })}
+      note={t('invoicing.documents.shown', { max: MAX_DOCUMENTS })}
     >
       {!isReady && (
         <Notice tone="warn" icon={Lock}>

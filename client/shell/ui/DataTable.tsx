@@ -69,13 +69,13 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
           </tr>
         </thead>
         <tbody>
-          {rowsByKey(drawn, keyOf)?.map(([key, row]) => (
+          {rowsByKey(drawn, keyOf)?.map(([key, row], index) => (
             <tr key={key} className={toneOf?.(row)}>
               {columns.map(column => (
                 <td key={column.title} className={classIn(column)}>
-                  <Cell {...{ column, row }} nameId={id + key} />
+                  <Cell {...{ column, row }} nameId={id + index} />
                   {hasDetails && column.place === 'item-cell' && (
-                    <RowDetailsButton {...{ row, columns }} nameId={id + key} />
+                    <RowDetailsButton {...{ row, columns }} nameId={id + index} />
                   )}
                 </td>
               ))}

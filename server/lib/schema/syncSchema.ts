@@ -84,17 +84,15 @@ const missingIndexes = (table: Table, { indexes }: TableState) =>
   table.indexes.filter(({ columns }) => !indexes.has(columns.join()));
 
 /**
- * Indexes of earlier versions that no query uses any more. Keeping them would only slow down every sale. MySQL needs one
- * for each foreign key.
+ * Indexes of earlier versions that no query uses any more. Keeping them would only slow down every sale. On MySQL, the
+ * foreign keys of earlier versions may need them, unless a longer index begins with the same columns.
  */
 function redundantIndexesOf(table: Table, { indexes }: TableState): string[] {
   const wanted = table.indexes.map(index => index.columns.join());
-  const isRedundant = ([columns, name]: [string, string]) => {
-    const [first = ''] = columns.split(',');
-    const isForeignKey = table.columns[first]?.details.reference !== undefined;
-    const isReplaced = wanted.some(each => each.startsWith(`${columns},`));
-    return name.startsWith('ix_') && !wanted.includes(columns) && (isReplaced || !isForeignKey);
-  };
+  const isRedundant = ([columns, name]: [string, string]) =>
+    name.startsWith('ix_') &&
+    !wanted.includes(columns) &&
+    (db.dialect === 'sqlite' || wanted.some(each => each.startsWith(`${columns},`)));
   return [...indexes].filter(isRedundant).map(([, name]) => name);
 }
 

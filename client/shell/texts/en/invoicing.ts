@@ -160,7 +160,7 @@ export const invoicing: typeof es.invoicing = {
 
   documents: {
     title: 'Sent documents',
-    shown: 'Up to {{count}} documents: those that need something, and the newest.',
+    shown: 'Up to {{max}} documents: those that need something, and the newest.',
     locked: 'Available once the set-up is complete',
     lockedNote: 'You can see the documents, but nothing can be asked of the DIAN until nothing is missing.',
     number: 'Number',

@@ -158,7 +158,7 @@ export const invoicing = {
 
   documents: {
     title: 'Documentos enviados',
-    shown: 'Hasta {{count}} documentos: los que tienen algo pendiente y los más recientes.',
+    shown: 'Hasta {{max}} documentos: los que tienen algo pendiente y los más recientes.',
     locked: 'Vista disponible cuando la configuracion este lista',
     lockedNote:
       'Los documentos se cargan, pero las acciones contra DIAN quedan bloqueadas hasta cerrar los pendientes.',
