@@ -52,7 +52,7 @@ const BREAKDOWN_PATHS = [
 
 await onBothDatabases(async name => {
   await reportSlowest(`${name}: a list, a detail or a sum of a screen`, SCREEN_PATHS, MAX_SCREEN_MS[name]);
-  await reportSlowest(`${name}: the expiry dates of the whole catalog`, CATALOG_PATHS, MAX_CATALOG_MS[name]);
+  await reportSlowest(`${name}: the list of all expiry dates`, CATALOG_PATHS, MAX_CATALOG_MS[name]);
   await reportSlowest(`${name}: a breakdown of two years`, BREAKDOWN_PATHS, MAX_BREAKDOWN_MS);
 });
 
