@@ -11,6 +11,8 @@ export function createStore<Value>(first: Value) {
   };
   return {
     get,
+    /** Calls the listener after each change, until the returned function is called. */
+    subscribe,
     set(next: Value) {
       value = next;
       for (const listener of listeners) listener();

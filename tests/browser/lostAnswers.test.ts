@@ -103,6 +103,8 @@ test('the outcome of a sale whose response was lost is found without another pre
   await press('Ver la cuenta');
   await press('Ver recibo');
   expect(await till.readChange()).toBe(2000);
+  // The order that she has interrupted for it is in front of her again.
+  await main.getByRole('heading', { name: 'Mesa 2' }).waitFor();
   expect(await salesOf(shop)).toMatchObject([{ total_amount: 3000 }]);
 });
 

@@ -299,6 +299,40 @@ barTest(
   },
 );
 
+barTest(
+  'an order that was interrupted for a sale of yesterday is in front of the cashier again',
+  async () => {
+    const shop = await aBar();
+    const { sale_id } = (await shop.sell(shop.products[2] ?? 0, 1)).body.data.sale;
+    const till = await openScreen('/pos-orders', shop.owner);
+    const { page, press, main } = till;
+    await press('Vender');
+    await till.order('Agua', 'Agua');
+    const reopen = async () => {
+      await press('Volver atrás');
+      await press('Restaurar en POS');
+      await main.getByText('Venta restaurada desde').waitFor();
+    };
+    await reopen();
+    await press('Volver atrás');
+    await press('Vender');
+    await main.getByRole('heading', { name: 'Mesa 1' }).waitFor();
+
+    // What she adds to the sale stays in front of her until it is paid.
+    await reopen();
+    await till.order('Pan');
+    await page.reload();
+    await press('Volver atrás');
+    await press('Vender');
+    expect(await till.collect()).toBe(2000);
+    await till.order('Pan');
+    expect(await till.collect()).toBe(8000);
+    await main.getByText('Selecciona productos para iniciar').waitFor();
+    const { saleItems } = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+    expect(saleItems).toHaveLength(2);
+  },
+);
+
 barTest('the table that is shown stays selected when the cashier signs in again', async () => {
   // With several companies on the server, the sign-in form asks for one.
   await anOwner();

@@ -253,20 +253,29 @@ test('a changed price stays on its line, and does not apply to other goods', () 
   ]);
 });
 
-/** A window at a terminal with several accounts. It has selected these, the last one now. */
+/** A window at a terminal with several accounts, where the cashier has selected these one after the other. */
 function aWindow(...selectedIds: string[]): WindowAccounts {
-  const account = (id: string, more?: Partial<PosTab>) => ({ ...createPosTab(id), id, ...more });
+  const account = (id: string, more?: Partial<PosTab>) => ({ ...createPosTab(), ...more, id, name: id });
   const order = { cartItems: [newLine(water)] };
+  const sale = account('sale', { restoreMovement: savedSaleReadAt(10) });
   const tabs = [
     account('terrace', order),
     account('bar', order),
-    account('sale', { restoreMovement: savedSaleReadAt(10) }),
-    account('cancelled sale', { cartItems: [{ ...newLine(water), sold_item_id: 1 }] }),
+    sale,
+    account('other sale', { restoreMovement: savedSaleReadAt(10, { sale_id: 8 }) }),
+    account('edited sale', addLine(sale, newLine(bread))),
+    account('sale as before', changeLine(addLine(sale, newLine(water)), '1', { quantity: 2 })),
+    account('cancelled sale', { cartItems: [{ ...newLine(water), sold_item_id: 1 }], isAsSold: true }),
+    account('charged', order),
     account('empty'),
   ];
-  return withSelection(
-    { selectedIds, draft: account('new') },
-    { tabs, activeTabId: selectedIds.at(-1) ?? '' },
+  const charge = { id: 'charged', terminalId: '1', changeDue: 0 };
+  const sent = createEntry({ path: '/pos-cash/sales', method: 'POST', title: 'charged', account: charge });
+  storeEntry({ ...sent, fate: { state: 'stored', stored: {} } });
+  const opened = { tabs, activeTabId: '', selectedIds: [], interruptedIds: [], draft: account('new') };
+  return ['', ...selectedIds].reduce<WindowAccounts>(
+    (now, activeTabId) => withSelection(now, { tabs, activeTabId }),
+    opened,
   );
 }
 
@@ -325,16 +334,58 @@ test.each<{ event: string; selected: string[]; change: (now: WindowAccounts) => 
       change: now => selectForVisit(now, ''),
       next: 'terrace',
     },
+    ...['sale', 'sale as before', 'cancelled sale'].map(seen => ({
+      event: `the user leaves the ${seen} and returns`,
+      selected: ['bar', 'terrace', seen],
+      change: (now: WindowAccounts) => selectForVisit(now, ''),
+      next: 'terrace',
+    })),
     {
-      event: 'the user leaves a saved sale and returns',
-      selected: ['terrace', 'sale'],
+      event: 'the user leaves a sale with changes and returns',
+      selected: ['terrace', 'edited sale'],
+      change: now => selectForVisit(now, ''),
+      next: 'edited sale',
+    },
+    {
+      event: 'the user leaves a sale that she opened before any order',
+      selected: ['terrace', 'new', 'sale'],
       change: now => selectForVisit(now, ''),
       next: 'new',
     },
+    ...['sale', 'edited sale', 'cancelled sale', 'charged'].map(seen => ({
+      event: `the ${seen} that interrupted an order is paid`,
+      selected: ['bar', 'terrace', 'sale', seen],
+      change: (now: WindowAccounts) => closeAccount(now, seen),
+      next: 'terrace',
+    })),
     {
-      event: 'the user leaves a cancelled sale and returns',
-      selected: ['terrace', 'cancelled sale'],
-      change: now => selectForVisit(now, ''),
+      event: 'a sale that interrupted the changes of another one is paid',
+      selected: ['terrace', 'edited sale', 'other sale'],
+      change: now => closeAccount(now, 'other sale'),
+      next: 'edited sale',
+    },
+    {
+      event: 'both sales that interrupted an order are paid',
+      selected: ['terrace', 'edited sale', 'other sale'],
+      change: now => closeAccount(withSelection(now, closeAccount(now, 'other sale')), 'edited sale'),
+      next: 'terrace',
+    },
+    {
+      event: 'another window cancels the sale that interrupted an order',
+      selected: ['terrace', 'sale'],
+      change: now => closeElsewhere(now, 'sale'),
+      next: 'terrace',
+    },
+    {
+      event: 'another window has charged the interrupted order',
+      selected: ['bar', 'terrace', 'sale'],
+      change: now => closeAccount(withSelection(now, closeElsewhere(now, 'terrace')), 'sale'),
+      next: 'new',
+    },
+    {
+      event: 'an order is charged that was interrupted before',
+      selected: ['bar', 'sale', 'terrace', 'sale', 'terrace'],
+      change: now => closeAccount(now, 'terrace'),
       next: 'new',
     },
     {
@@ -352,8 +403,8 @@ test.each<{ event: string; selected: string[]; change: (now: WindowAccounts) => 
 test.each([
   { window: 'showed an order before', remembered: 'terrace', last: 'bar', first: 'terrace' },
   { window: 'showed a new account before', remembered: 'new', last: 'bar', first: 'new' },
-  { window: 'remembers nothing, after an order', remembered: null, last: 'bar', first: 'bar' },
-  { window: 'remembers nothing, after an empty table', remembered: null, last: 'empty', first: '' },
+  { window: 'remembers nothing, after an order', remembered: undefined, last: 'bar', first: 'bar' },
+  { window: 'remembers nothing, after an empty table', remembered: undefined, last: 'empty', first: '' },
 ])('a window that $window begins with "$first"', ({ remembered, last, first }) => {
   expect(firstSelection({ ...aWindow(), activeTabId: last }, remembered)).toBe(first);
 });

@@ -36,11 +36,14 @@ function selectUsed(before: WindowAccounts, { tabs, activeTabId }: PosTabsState,
 }
 
 function createAccountsStore(key: string) {
+  /** Ids of the interrupted accounts and of the selected one, which a reload keeps. */
+  const remembered = readOfWindow(key)?.split(' ');
   /** Accounts as stored on the device, with the account selected in this window. */
   let kept: WindowAccounts = {
     tabs: [],
-    activeTabId: firstSelection(loadAccounts(key), readOfWindow(key)),
+    activeTabId: firstSelection(loadAccounts(key), remembered?.at(-1)),
     selectedIds: [],
+    interruptedIds: remembered?.slice(0, -1) ?? [],
     draft: createPosTab(),
   };
   const read = () => {
@@ -55,7 +58,8 @@ function createAccountsStore(key: string) {
   const withPending = (state: WindowAccounts) => pending.reduce((before, change) => change(before), state);
   const show = () => {
     shown.set(withPending(kept));
-    storeForWindow(key, shown.get().activeTabId);
+    const { interruptedIds, activeTabId } = shown.get();
+    storeForWindow(key, [...interruptedIds, activeTabId].join(' '));
   };
   show();
 
@@ -104,11 +108,11 @@ function createAccountsStore(key: string) {
 
   /** Selects a new account in this window. Does not store that: the next window continues the last order. */
   const leaveAccount = () => {
-    kept = selectUsed(kept, { ...kept, activeTabId: '' });
+    kept = selectUsed({ ...kept, interruptedIds: [] }, { ...kept, activeTabId: '' });
     show();
   };
 
   /** Runs `work` with the current accounts while no window can change them. */
   const runLocked = <Result>(work: (state: PosTabsState) => Result) => withLock(key, () => work(read()));
-  return { key, get: shown.get, use: shown.use, change, leaveAccount, runLocked };
+  return { key, get: shown.get, subscribe: shown.subscribe, use: shown.use, change, leaveAccount, runLocked };
 }

@@ -7,25 +7,43 @@ interface Message {
 }
 
 /**
- * Tells the other windows of the device which account the sale screen shows. If the screen has just been opened and
- * another window shows the same account, selects a new one: two users would fill the same order. Returns a function
- * that ends it. Uses messages, because browsers have no Web Locks over plain HTTP.
+ * Tells the other windows of the device which account the sale screen shows. If another window shows the account that
+ * this one has selected by itself, when the screen was opened or after an interruption, selects a new one: two users
+ * would fill the same order. Returns a function that ends it. Uses messages, because browsers have no Web Locks over
+ * plain HTTP.
  */
-export function avoidSharedAccount({ key, get, leaveAccount }: AccountsStore, isJustOpened: boolean) {
+export function avoidSharedAccount(
+  { key, get, subscribe, leaveAccount }: AccountsStore,
+  isJustOpened: boolean,
+) {
   const channel = openChannel(key);
   if (!channel) return undefined;
   const send = (message: Message) => channel.postMessage(message);
-  let mayLeave = isJustOpened;
-  // From the first press on, the user works with the account. A window that was frozen may answer much later.
-  for (const press of ['pointerdown', 'keydown'])
-    window.addEventListener(press, () => (mayLeave = false), { once: true, capture: true });
+  let mayLeave = false;
+  const askOthers = () => {
+    mayLeave = true;
+    // From the next press on, the user works with the account. A window that was frozen may answer much later.
+    for (const press of ['pointerdown', 'keydown'])
+      window.addEventListener(press, () => (mayLeave = false), { once: true, capture: true });
+    send({ accountId: get().activeTabId, isShown: false });
+  };
   channel.onmessage = ({ data: { accountId, isShown } }: MessageEvent<Message>) => {
     if (accountId !== get().activeTabId) return;
-    if (!isShown) send({ accountId, isShown: true });
-    else if (mayLeave) leaveAccount();
+    if (!isShown) return send({ accountId, isShown: true });
+    if (mayLeave) leaveAccount();
   };
-  if (isJustOpened) send({ accountId: get().activeTabId, isShown: false });
-  return () => channel.close();
+  let before = get();
+  const unsubscribe = subscribe(() => {
+    const { interruptedIds, activeTabId: lastId } = before;
+    before = get();
+    const isClosed = !before.tabs.some(({ id }) => id === lastId);
+    if (isClosed && interruptedIds.includes(before.activeTabId)) askOthers();
+  });
+  if (isJustOpened) askOthers();
+  return () => {
+    unsubscribe();
+    channel.close();
+  };
 }
 
 /** Undefined if the browser refuses to store anything. Then its windows share no accounts. */

@@ -1,6 +1,6 @@
 import { isSettlementNote } from '../../../shared/settlementNotes.ts';
 import { findAccountEntry } from '../../shell/outbox/outboxEntries.ts';
-import { cartLineOf, orderLevelAmountsOf } from '../bill/bill.ts';
+import { cartLineOf, linesOf, orderLevelAmountsOf } from '../bill/bill.ts';
 import {
   addedGoods,
   createPosTab,
@@ -45,10 +45,18 @@ export function saleToPosTab(sale: SavedSale): PosTab {
       sold_item_id: item.item_id,
     })),
     selectedClientId: client_id && !sale.is_client_gone ? String(client_id) : '',
+    isAsSold: true,
     notes: sale.notes ?? '',
     orderLevelDiscount: discount,
     orderLevelTax: tax,
   };
+}
+
+/** True for the account of a saved or cancelled sale whose lines are still as they were sold. */
+export function isUnchangedSale(tab: PosTab): boolean {
+  if (!tab.restoreMovement) return tab.isAsSold === true;
+  const textOf = (account: PosTab) => JSON.stringify(linesOf(account));
+  return textOf(tab) === textOf({ ...tab, cartItems: [] });
 }
 
 /** Opens an account for a saved sale, or selects the one that is open already. */

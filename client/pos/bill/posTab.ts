@@ -51,6 +51,8 @@ export interface PosTab {
   sharedAmount?: number | undefined;
   /** Saved sale that was reopened, as last read from the server. Changes are in the other members. */
   restoreMovement?: SavedSale | undefined;
+  /** True for a cancelled sale that was opened as a new one, until its lines are changed. */
+  isAsSold?: boolean | undefined;
 }
 
 /** New account. The default name is that of a terminal's first account. */
