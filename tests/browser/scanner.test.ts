@@ -113,6 +113,33 @@ test.each<[place: string, speeds: number[], focus: (page: Page) => Promise<unkno
   await page.getByText('2 productos en la cuenta').waitFor();
 });
 
+test('a code scanned right after a quantity or a price was typed leaves it as it is', async () => {
+  const page = await visit(COUNTER, { person: owner });
+  await press(page, /^Agua/);
+  await press(page, 'Ajustar precio');
+  const type = await quickKeys(page, 140);
+  for (const [label, typed, code] of [
+    ['Cantidad', '12', CODE],
+    ['Precio unitario', '2300', '4011'],
+  ] as const) {
+    await page.getByLabel(label, { exact: true }).focus();
+    for (const digit of typed) await type(digit);
+    for (const [index, key] of [...code, 'Enter'].entries()) await type(key, index === 0 ? 230 : 5);
+    expect(await searchOf(page).inputValue()).toBe(code);
+  }
+  await press(page, /^Cobrar pedido \$ 27.600/);
+  // In a dialog, the code is removed without what was typed before it.
+  await press(page, /^Cobrar \$/);
+  const received = page.getByLabel('Recibido para cambio');
+  await received.fill('');
+  for (const digit of '30000') await type(digit);
+  for (const [index, key] of [...CODE].entries()) await type(key, index === 0 ? 230 : 5);
+  expect(await received.inputValue()).toBe('30000');
+  await type('Enter', LATER);
+  await page.getByRole('article').waitFor();
+  await page.getByRole('dialog').getByText('$ 2.400').waitFor();
+});
+
 test.each<[speeds: number[], control: string | RegExp, ...presses: (string | RegExp)[]]>([
   [SCANNERS_AND_HAND, /^Cobrar \$/, /^Cobrar pedido/],
   [SCANNERS, 'Recibido para cambio', /^Cobrar pedido/, /^Cobrar \$/],

@@ -10,7 +10,7 @@ const MODIFIERS = ['Shift', 'CapsLock', 'Control', 'Alt', 'AltGraph'];
 let keys = NO_KEYS;
 /** `code` of the last key, until it is released. */
 let pressedKey = '';
-/** Field that had the focus at the first of these keys, until it is restored. */
+/** Field that had the focus at the first key of this text, until it is restored. */
 let before: FieldState | undefined;
 /** Control that has refused these characters. On a button, the next space or Enter belongs to them. */
 let refusedBy: EventTarget | null = null;
@@ -57,8 +57,8 @@ export function releaseKey({ code }: KeyboardEvent) {
   if (code === pressedKey) pressedKey = '';
 }
 
-function readKey(character: string, { code, timeStamp: time }: KeyboardEvent) {
-  keys = addKey(keys, { character, time, isOverlapping: pressedKey !== '' });
+function readKey(character: string, { code, timeStamp: time }: KeyboardEvent, kind: Kind) {
+  keys = addKey(keys, { character, time, isOverlapping: pressedKey !== '', isInNumber: kind === 'number' });
   pressedKey = code;
 }
 
@@ -77,8 +77,8 @@ function readCharacter(event: KeyboardEvent): boolean {
   if (kind === 'button' && key === ' ' && isFirst && !isRest) return false;
 
   const wasCode = isCode(kind);
-  readKey(key, event);
-  if (isFirst) before = readFieldState(target);
+  readKey(key, event, kind);
+  if (keys.text === key) before = readFieldState(target);
   refusedBy = null;
   endedAt = Number.NEGATIVE_INFINITY;
   if (kind !== 'button' && !isRest && !isCode(kind)) return false;
@@ -98,7 +98,7 @@ function readEnd(event: KeyboardEvent): boolean {
   // Many scanners end a code with two keys.
   const isSecondEnd = isEnter && timeStamp - endedAt < MAX_PAUSE_MS;
   const isRest = isEnter && isRefused(event, kind);
-  readKey('', event);
+  readKey('', event, kind);
   const isEnd = isCode(kind) || isRest;
   const place = isEnd ? moveCode(kind, { isComplete: true }) : undefined;
   if (isEnd) endedAt = timeStamp;
