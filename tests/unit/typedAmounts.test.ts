@@ -1,6 +1,5 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { formatInteger, formatPercentage } from '../../client/reports/analyses/numbers.ts';
-import { formatNumber } from '../../client/reports/frame/formatNumber.ts';
 import { currentTexts, setLanguage } from '../../client/shell/texts/useTexts.ts';
 import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
 import {
@@ -10,6 +9,7 @@ import {
   writeAmount,
   writeQuantity,
 } from '../../client/shell/values/amounts.ts';
+import { formatNumber } from '../../client/shell/values/formatNumber.ts';
 
 vi.stubGlobal('document', { documentElement: {} });
 

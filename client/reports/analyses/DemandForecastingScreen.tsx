@@ -1,6 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatNumber, formatUngrouped } from '../frame/formatNumber.ts';
+import { formatNumber, formatUngrouped } from '../../shell/values/formatNumber.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { formatDecimal, formatInteger } from './numbers.ts';
 import { ProductCell, productAnalysisProps } from './ProductCell.tsx';

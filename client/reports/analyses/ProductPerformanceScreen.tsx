@@ -1,7 +1,7 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatUngrouped } from '../frame/formatNumber.ts';
+import { formatUngrouped } from '../../shell/values/formatNumber.ts';
 import { sumBy } from '../frame/reportRows.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { formatDecimal, formatInteger } from './numbers.ts';

@@ -1,4 +1,4 @@
-import { formatNumber } from '../frame/formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 
 /** "1.234,50" in Spanish; a dash for a missing number. */
 export const formatDecimal = (number: number | null | undefined, decimals = 0) =>

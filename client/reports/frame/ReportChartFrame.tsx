@@ -5,7 +5,7 @@ import { isAnswered, type QueryState } from '../../shell/records/lists.ts';
 import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
-import { formatNumber } from './formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 import { ReportBars, type ReportBarsProps } from './ReportBars.tsx';
 import { REPORTS, type ReportName } from './reports.ts';
 import '../../shell/ui/cardHead.css';

@@ -5,7 +5,7 @@ import { withQuery } from '../../shell/records/lists.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useDate, useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { formatNumber } from '../frame/formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { largestGroups, latestOf, sumBy } from '../frame/reportRows.ts';
 import { SellingFilterBar } from './SellingFilterBar.tsx';

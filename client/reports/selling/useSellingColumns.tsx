@@ -2,7 +2,7 @@ import { useDate, useMoney, useUnitPrice } from '../../shell/session/companySett
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatNumber } from '../frame/formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 import { isCancelled, type SellingReportLine, unitOf } from './sellingLines.ts';
 
 const TONES = { COMPLETED: 'good', PENDING: 'warn', CANCELLED: 'bad' } as const;

@@ -1,5 +1,5 @@
 import { ChartColumn } from 'lucide-react';
-import { formatNumber } from '../frame/formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { distinctNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';

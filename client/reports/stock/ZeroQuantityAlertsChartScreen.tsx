@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { formatNumber } from '../frame/formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { countDistinct, distinctNames, largestGroups } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';

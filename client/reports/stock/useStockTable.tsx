@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatNumber, formatUngrouped } from '../frame/formatNumber.ts';
+import { formatNumber, formatUngrouped } from '../../shell/values/formatNumber.ts';
 import { LocationCell } from '../frame/LocationCell.tsx';
 import { countDistinct } from '../frame/reportRows.ts';
 import { fileColumns, type ShortageRow } from './stockRows.ts';

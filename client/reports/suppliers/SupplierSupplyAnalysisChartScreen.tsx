@@ -1,6 +1,6 @@
 import { Truck } from 'lucide-react';
 import { useDate } from '../../shell/session/companySettings.ts';
-import { formatNumber } from '../frame/formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { countDistinct, distinctNames, largestGroups, latestOf } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';

@@ -1,7 +1,7 @@
 import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
-import { formatNumber } from '../frame/formatNumber.ts';
+import { formatNumber } from '../../shell/values/formatNumber.ts';
 import { LocationCell } from '../frame/LocationCell.tsx';
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
 import { countDistinct } from '../frame/reportRows.ts';

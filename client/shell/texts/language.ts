@@ -2,6 +2,9 @@ import { readStored, store } from '../storage.ts';
 
 export type Language = 'es' | 'en';
 
+/** Locale by whose rules numbers and times are written. */
+export const LOCALES: Record<Language, string> = { es: 'es-CO', en: 'en-US' };
+
 /** Both keys are always written together. */
 const languageStorageKeys = ['language', 'lang'];
 

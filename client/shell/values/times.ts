@@ -1,4 +1,4 @@
-import type { Language } from '../texts/language.ts';
+import { type Language, LOCALES } from '../texts/language.ts';
 
 // The shop's dates and times are stored as its clock showed them, without a time zone, and are never converted.
 
@@ -93,8 +93,6 @@ export function formatDisplayDateTime(value: DateValue, format?: string, timeZon
   if (hour === undefined) return day;
   return `${day} at ${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
 }
-
-const LOCALES: Record<Language, string> = { es: 'es-CO', en: 'en-US' };
 
 /** Fixed formats, independent of the company's settings. */
 const STYLES = {
