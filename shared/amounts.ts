@@ -88,6 +88,12 @@ const parseDigits = (digits: string, pattern: RegExp) =>
  */
 export const readAmount = (text: string) => parseDigits(withoutThousands(text.trim()), MONEY);
 
+/** Parses a typed percentage. Point and comma are always the decimal mark, because percentages have no thousands. */
+export function readPercentage(text: string): number | undefined {
+  const percentage = parseDigits(text.trim(), SINGLE_DECIMAL_MARK);
+  return percentage === undefined ? undefined : roundTo(percentage, 4);
+}
+
 /** Parses a typed quantity. A single separator is the decimal mark: 1.500 is one and a half. */
 export function readQuantity(text: string): number | undefined {
   const typed = text.trim();

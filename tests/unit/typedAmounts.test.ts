@@ -3,6 +3,7 @@ import { formatInteger, formatPercentage } from '../../client/reports/analyses/n
 import { currentTexts, setLanguage } from '../../client/shell/texts/useTexts.ts';
 import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
 import {
+  numberKinds,
   quantityError,
   readAmount,
   readQuantity,
@@ -68,6 +69,20 @@ describe.each(['es', 'en'] as const)('in %s', language => {
     ['-2', undefined],
   ])('the quantity "%s" means %s', (typed, quantity) => {
     expect(readQuantity(typed)).toBe(quantity);
+  });
+
+  test.each([
+    ['8.875', 8.875],
+    ['8,875', 8.875],
+    ['33.3333', 33.3333],
+    ['19', 19],
+    ['1000', 1000],
+    ['1.234,5', undefined],
+    ['', undefined],
+  ])('the percentage "%s" means %s', (typed, percentage) => {
+    const { read, write } = numberKinds.percentage;
+    expect(read(typed)).toBe(percentage);
+    if (percentage) expect(read(write(percentage))).toBe(percentage);
   });
 
   test('a report formats its numbers in the language of the user', () => {

@@ -42,7 +42,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalcula
           <NumberField
             label={t('modals.product.calculator.quantity')}
             placeholder="20"
-            isQuantity
+            kind="quantity"
             amount={quantity}
             onAmount={setQuantity}
           />

@@ -55,6 +55,7 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
         label={t('modals.product.calculator.profit')}
         placeholder="20"
         after={<span>%</span>}
+        kind="percentage"
         isSigned
         amount={percentage}
         onAmount={choosePercentage}

@@ -37,7 +37,7 @@ export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: Volume
     >
       <NumberField
         {...fieldTexts(t, 'modals.stockMovement.volume.amount')}
-        isQuantity
+        kind="quantity"
         amount={amount}
         onAmount={setAmount}
       />

@@ -5,7 +5,7 @@ import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { numberKinds } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine, nameOf, type PriceName } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useCommitOnBlur } from './useCommitOnBlur.ts';
@@ -58,15 +58,17 @@ function PriceField({ line, cart, name, ...more }: PriceFieldProps) {
   const isRate = name !== 'unit_price';
   const defaultValue = isRate ? 0 : line.product.selling_price;
   const current = line[name] ?? null;
+  const kind = numberKinds[isRate ? 'percentage' : 'amount'];
   const errorOf = (text: string) => {
-    if (isUnreadable(text)) return t('controls.badAmount');
-    return name === 'discount_rate' && (readAmount(text) ?? 0) > 100 ? t('sale.tooMuchDiscount') : undefined;
+    const number = kind.read(text);
+    if (number === undefined) return text.trim() ? kind.errorOf(text, t) : undefined;
+    return name === 'discount_rate' && number > 100 ? t('sale.tooMuchDiscount') : undefined;
   };
-  const written = current === null || (isRate && current === 0) ? '' : writeAmount(current);
+  const written = current === null || (isRate && current === 0) ? '' : kind.write(current);
   const field = useCommitOnBlur(line.typed_prices?.[name] ?? written, typed => {
     const isFaulty = errorOf(typed) !== undefined;
     const isApplied = cart.applyChange(line, {
-      [name]: isFaulty ? defaultValue : (readAmount(typed) ?? defaultValue),
+      [name]: isFaulty ? defaultValue : (kind.read(typed) ?? defaultValue),
       typed_prices: { ...line.typed_prices, [name]: isFaulty ? typed : undefined },
     });
     return isApplied && !isFaulty;

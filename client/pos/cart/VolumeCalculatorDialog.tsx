@@ -106,7 +106,7 @@ export function VolumeCalculatorDialog({ opened, isAdded, cart, onClose }: Volum
         <AmountField isWhole label={t('volumeCalculator.amount')} placeholder="5000" {...field} />
       ) : (
         <>
-          <NumberField isQuantity label={t('volumeCalculator.measured')} placeholder="0" {...field} />
+          <NumberField kind="quantity" label={t('volumeCalculator.measured')} placeholder="0" {...field} />
           <VolumeUnitField
             label={t('volumeCalculator.unit')}
             value={unit}

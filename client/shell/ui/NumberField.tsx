@@ -2,14 +2,7 @@ import { type ChangeEvent, type ComponentProps, useState } from 'react';
 import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import {
-  quantityError,
-  readAmount,
-  readQuantity,
-  readSigned,
-  writeAmount,
-  writeQuantity,
-} from '../values/amounts.ts';
+import { type NumberKind, numberKinds, readSigned } from '../values/amounts.ts';
 import { TextField } from './Field.tsx';
 import { selectOnFocus, useReselectOnChange } from './selectOnFocus.ts';
 
@@ -17,8 +10,8 @@ interface HeldAmount {
   /** The amount; undefined for an empty field, and NaN for unreadable text. */
   amount?: number | undefined;
   onAmount?: (amount: number | undefined) => void;
-  /** Parses the text as a quantity instead of money. */
-  isQuantity?: boolean;
+  /** What the number is; money by default. */
+  kind?: NumberKind;
   /** Allows negative numbers. */
   isSigned?: boolean;
 }
@@ -26,8 +19,8 @@ interface HeldAmount {
 type NumberFieldProps = ComponentProps<typeof TextField> & HeldAmount;
 
 /** Field for a number. A form registers its text; other screens use the parsed `amount`. */
-export function NumberField({ amount, onAmount, isQuantity, isSigned, ...more }: NumberFieldProps) {
-  const held = useHeldAmount({ amount, onAmount, isQuantity, isSigned });
+export function NumberField({ amount, onAmount, kind, isSigned, ...more }: NumberFieldProps) {
+  const held = useHeldAmount({ amount, onAmount, kind, isSigned });
   const error = more.error ?? held?.error;
   return (
     <TextField
@@ -52,10 +45,10 @@ export function AmountField(props: NumberFieldProps) {
  * Controlled number field. The typed text stays while it means the current `amount`. Any other amount replaces it, so
  * that the field never shows a number that does not count.
  */
-function useHeldAmount({ amount, onAmount, isQuantity, isSigned }: HeldAmount) {
+function useHeldAmount({ amount, onAmount, kind = 'amount', isSigned }: HeldAmount) {
   const { t } = useTexts();
   const [typed, setTyped] = useState('');
-  const [read, write] = isQuantity ? [readQuantity, writeQuantity] : [readAmount, writeAmount];
+  const { read, write, errorOf } = numberKinds[kind];
   const meaningOf = (text: string) => {
     if (text.trim() === '') return undefined;
     return (isSigned ? readSigned(text, read) : read(text)) ?? Number.NaN;
@@ -64,12 +57,11 @@ function useHeldAmount({ amount, onAmount, isQuantity, isSigned }: HeldAmount) {
   const written = amount === undefined || Number.isNaN(amount) ? '' : write(amount);
   const value = isTyped ? typed : written;
   const ref = useReselectOnChange(value, isTyped);
-  const error = isQuantity ? quantityError(typed, t) : t('controls.badAmount');
   if (!onAmount) return undefined;
   return {
     ref,
     value,
-    error: Number.isNaN(amount) ? error : undefined,
+    error: Number.isNaN(amount) ? errorOf(typed, t) : undefined,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
       setTyped(target.value);
       onAmount(meaningOf(target.value));

@@ -1,5 +1,11 @@
-import { readAmount, readQuantity as readClear, roundMoney } from '../../../shared/amounts.ts';
+import {
+  readAmount,
+  readQuantity as readClear,
+  readPercentage,
+  roundMoney,
+} from '../../../shared/amounts.ts';
 import type { TextKey, Translate } from '../texts/translator.ts';
+import { formatNumber } from './formatNumber.ts';
 import { writePlain } from './formatting.ts';
 
 export { readAmount } from '../../../shared/amounts.ts';
@@ -47,3 +53,24 @@ export function writeAmount(amount: number): string {
   const rounded = roundMoney(amount);
   return (Number.isInteger(rounded) ? whole : withCents).format(rounded);
 }
+
+/** Formats a percentage for a field, "8,875" or "8.875", so that `readPercentage` returns the same number. */
+export const writePercentage = (percentage: number) =>
+  formatNumber(percentage, { maximumFractionDigits: 4, useGrouping: false });
+
+/** Parser, formatter and validation message for each kind of number that users type. */
+export const numberKinds = {
+  amount: {
+    read: readAmount,
+    write: writeAmount,
+    errorOf: (_: string, t: Translate) => t('controls.badAmount'),
+  },
+  quantity: { read: readQuantity, write: writeQuantity, errorOf: quantityError },
+  percentage: {
+    read: readPercentage,
+    write: writePercentage,
+    errorOf: (_: string, t: Translate) => t('controls.badPercentage'),
+  },
+};
+
+export type NumberKind = keyof typeof numberKinds;
