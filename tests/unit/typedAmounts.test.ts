@@ -1,8 +1,10 @@
-import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { formatInteger, formatPercentage } from '../../client/reports/analyses/numbers.ts';
+import { queryClient } from '../../client/shell/queryClient.ts';
 import { currentTexts, setLanguage } from '../../client/shell/texts/useTexts.ts';
 import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
 import {
+  amountError,
   numberKinds,
   quantityError,
   readAmount,
@@ -13,6 +15,8 @@ import {
 import { formatNumber } from '../../client/shell/values/formatNumber.ts';
 
 vi.stubGlobal('document', { documentElement: {} });
+const setCurrency = (currency: string) => queryClient.setQueryData(['/companies/current'], { currency });
+beforeEach(() => setCurrency('COP'));
 
 test.each([
   ['50.000', 50_000],
@@ -43,10 +47,18 @@ test.each([
   expect(readAmount(typed)).toBe(amount);
 });
 
-test('a formatted amount can be read back unchanged', () => {
-  const amounts = [0, 0.5, 12.5, 999.99, 5600, 50_000, 1234.56, 1_234_567.8];
-  expect(amounts.map(amount => readAmount(writeAmount(amount)))).toEqual(amounts);
-  expect([writeAmount(1.005), writeAmount(50_000)]).toEqual(['1,01', '50.000']);
+test.each([
+  ['50.000', undefined],
+  ['1,125', undefined],
+  ['1.125,00', 1125],
+  ['1,125.00', 1125],
+  ['1125', 1125],
+  ['1.13', 1.13],
+  ['1.234.567', 1_234_567],
+  ['0.125', undefined],
+])('the amount "%s" in dollars means %s', (typed, amount) => {
+  setCurrency('USD');
+  expect(readAmount(typed)).toBe(amount);
 });
 
 describe.each(['es', 'en'] as const)('in %s', language => {
@@ -83,6 +95,22 @@ describe.each(['es', 'en'] as const)('in %s', language => {
     const { read, write } = numberKinds.percentage;
     expect(read(typed)).toBe(percentage);
     if (percentage) expect(read(write(percentage))).toBe(percentage);
+  });
+
+  test.each([
+    { currency: 'COP', es: ['1,01', '5.600', '1.234,56'], en: ['1,01', '5.600', '1.234,56'] },
+    { currency: 'USD', es: ['1,01', '5.600,00', '1.234,56'], en: ['1.01', '5,600.00', '1,234.56'] },
+  ])('a formatted amount in $currency can be read back unchanged', ({ currency, [language]: written }) => {
+    setCurrency(currency);
+    expect([1.005, 5600, 1234.56].map(writeAmount)).toEqual(written);
+    const amounts = [0, 0.5, 12.5, 999.99, 5600, 50_000, 1234.56, 1_234_567.8];
+    expect(amounts.map(amount => readAmount(writeAmount(amount)))).toEqual(amounts);
+  });
+
+  test('the question about an ambiguous price offers amounts that can be typed', () => {
+    setCurrency('USD');
+    const offered = amountError('1.125', currentTexts().t).match(/\d[\d.,]*\d/g) ?? [];
+    expect(offered.map(readAmount)).toEqual([1125, 1.13]);
   });
 
   test('a report formats its numbers in the language of the user', () => {

@@ -10,7 +10,7 @@ import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { quantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { amountError, quantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import type { MeasurementUnit } from '../catalogTypes.ts';
 import {
   isBulk,
@@ -108,7 +108,8 @@ export function PresentationFields(props: PresentationFieldsProps) {
         )}
         {...field(`${row}.sale_price`, {
           validate: text =>
-            readAmount(text) !== undefined || t(text.trim() ? 'controls.badAmount' : 'validation.required'),
+            readAmount(text) !== undefined ||
+            amountError(text, t, text.trim() ? undefined : 'validation.required'),
           onChange: () => form.setValue(`${row}.hasOwnPrice`, true),
         })}
       />

@@ -8,7 +8,7 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
-import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { amountError, isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
@@ -39,7 +39,7 @@ export function ProductPriceFields({ form, unit, stored }: ProductPriceFieldsPro
   ]);
   const cost = readAmount(typedCost);
   const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
-  const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
+  const isAmount = (text: string) => !isUnreadable(text) || amountError(text, t);
   const write = (name: 'cost_price' | 'selling_price', amount: number) =>
     form.setValue(name, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
   const kept = findKeptPrices(stored, { selling_price, inventory_unit_id })

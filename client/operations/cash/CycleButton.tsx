@@ -10,7 +10,7 @@ import { TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
+import { amountError, isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { canSeeFunds } from './fundMovementValues.ts';
 import type { OperationalCycle } from './fundTypes.ts';
 import { CYCLES_PATH, readFundBalances, useCanRecordMovements } from './operationalCash.ts';
@@ -95,7 +95,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
           isWhole
           label={t('operationalCash.openingBase')}
           {...fieldsOf(form)('base', {
-            validate: text => !isUnreadable(text) || t('operationalCash.badBase'),
+            validate: text => !isUnreadable(text) || amountError(text, t, 'operationalCash.badBase'),
           })}
         />
       )}

@@ -6,7 +6,7 @@ import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
-import { readAmount } from '../../shell/values/amounts.ts';
+import { amountError, readAmount } from '../../shell/values/amounts.ts';
 import { CounterpartyFields } from './CounterpartyFields.tsx';
 import type { FundMovementValues, fundMovementChoicesOf } from './fundMovementValues.ts';
 
@@ -60,7 +60,7 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
       <AmountField
         label={t('operationalCash.amount')}
         {...fieldsOf(form)('amount', {
-          validate: text => (readAmount(text) ?? 0) > 0 || t('operationalCash.badAmount'),
+          validate: text => (readAmount(text) ?? 0) > 0 || amountError(text, t, 'operationalCash.badAmount'),
         })}
       />
       <TextArea

@@ -9,7 +9,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { cellLabelsOf, type FieldColumn, FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
-import { quantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { amountError, quantityError, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import { QuotationItemField } from './QuotationItemField.tsx';
 import {
   formLineTotal,
@@ -54,10 +54,10 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
   });
   const checkQuantity = (text: string) => (readQuantity(text) ?? 0) > 0 || quantityError(text, t);
   const checkPrice = (text: string, line: QuotationFormLine) =>
-    readAmount(text) !== undefined || isBlank(line) || t('controls.badAmount');
+    readAmount(text) !== undefined || isBlank(line) || amountError(text, t);
   const checkAmount = (text: string) => {
     const amount = readSignedAmount(text);
-    return amount === undefined ? t('controls.badAmount') : amount >= 0 || t('quotations.negative');
+    return amount === undefined ? amountError(text, t) : amount >= 0 || t('quotations.negative');
   };
   const checkDiscount = (text: string, line: QuotationFormLine) =>
     formLineTotal(line) < 0 ? t('quotations.tooMuchDiscount') : checkAmount(text);

@@ -3,7 +3,7 @@ import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
-import { writeAmount } from '../../shell/values/amounts.ts';
+import { amountError, writeAmount } from '../../shell/values/amounts.ts';
 import { sumOf } from '../bill/money.ts';
 import { findMethod, invalidFieldOf, newSplitPayment, paymentsOfRows } from '../bill/payments.ts';
 import type { SplitPayment } from '../bill/posTab.ts';
@@ -57,7 +57,7 @@ function PaymentRow(props: PaymentRowsProps & { row: SplitPayment; number: numbe
       <AmountField
         label={`#${number} ${t('checkout.amount')}`}
         value={row.amount}
-        error={invalidField === 'amount' ? t('controls.badAmount') : undefined}
+        error={invalidField === 'amount' ? amountError(row.amount, t) : undefined}
         onChange={event => change({ amount: event.target.value })}
         after={
           <Button kind="quiet" title={t('checkout.fillNote')} disabled={!method} onClick={fill}>

@@ -4,7 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
-import { isUnreadable } from '../../shell/values/amounts.ts';
+import { amountError, isUnreadable } from '../../shell/values/amounts.ts';
 import { isCash } from '../bill/payments.ts';
 import type { CashSessionRow } from './registerSessionForm.ts';
 
@@ -24,7 +24,7 @@ export function useOpeningColumns(
   const { t } = useTexts();
   const cash = rows.find(({ methods }) => methods.some(isCash));
   const [base, note] = [t('register.columns.baseAmount'), t('register.columns.note')];
-  const validate = (text: string) => !isUnreadable(text) || t('controls.badAmount');
+  const validate = (text: string) => !isUnreadable(text) || amountError(text, t);
   return [
     { key: 'name', title: t('register.columns.name'), cell: ({ name }) => name },
     { key: 'methods', title: t('register.columns.methodsLabel'), cell: ({ methodsLabel }) => methodsLabel },

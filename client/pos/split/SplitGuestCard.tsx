@@ -7,7 +7,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { writeAmount } from '../../shell/values/amounts.ts';
+import { amountError, writeAmount } from '../../shell/values/amounts.ts';
 import { isPending } from '../bill/splitGuests.ts';
 import { GuestPaymentDialog, type GuestPaymentDialogProps, GuestPayments } from './GuestPaymentDialog.tsx';
 
@@ -40,7 +40,7 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
           label={t('splitBill.amount')}
           placeholder={writeAmount(share ?? 0)}
           value={amount}
-          error={share === undefined ? t('controls.badAmount') : undefined}
+          error={share === undefined ? amountError(amount, t) : undefined}
           onChange={event => onChange(() => ({ amount: event.target.value }))}
         />
       </div>

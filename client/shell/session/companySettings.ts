@@ -2,7 +2,7 @@ import { formatMoney, formatUnitPrice } from '../../../shared/money.ts';
 import { useApiQuery } from '../records/useApiQuery.ts';
 import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../values/times.ts';
 import { usePermissions } from './permissions.ts';
-import { type CompanySettings, useSession } from './session.ts';
+import { type CompanySettings, currentCurrency, useSession } from './session.ts';
 
 /** Currency, formats and name of the company. Users who may not read the company get them from their own profile. */
 export function useSettings() {
@@ -16,7 +16,7 @@ export function useSettings() {
   return {
     name: settings.name,
     logo: settings.logo_url,
-    currency: settings.currency || 'COP',
+    currency: currentCurrency(),
     dateFormat: settings.date_format || 'DD/MM/YYYY',
     timezone: settings.timezone || 'America/Bogota',
   };

@@ -61,6 +61,13 @@ export function currentCompanyKey() {
   return user ? keyOf(user.company_id, user.company) : '';
 }
 
+/** Currency of that company. Components use `useSettings`, and so render again when it changes. */
+export function currentCurrency(): string {
+  const { company } = (session.get() ?? suspended)?.user ?? {};
+  const settings = queryClient.getQueryData<CompanySettings>(['/companies/current']) ?? company;
+  return settings?.currency || 'COP';
+}
+
 /** True if the same user returns to a suspended page. */
 export function signIn(user: SignedInUser, token: string): boolean {
   const isBack = userKeyOf(user) === userKeyOf(suspended?.user);

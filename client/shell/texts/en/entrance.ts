@@ -56,10 +56,10 @@ export const controls: typeof es.controls = {
   unusedCode: 'The code was not used',
   closeToSearch: 'Close the open window to search for the product.',
   chooseField: 'First select the field for it.',
-  badAmount: 'We cannot read this amount. Use two decimals at most. E.g. 50,000 or 4.50',
+  badAmount: 'We cannot read this amount. Use two decimals at most. E.g. 50000 or 4.50',
   badPercentage: 'We cannot read this percentage. E.g. 19 or 8.25',
   badQuantity: 'Enter a quantity above zero',
-  unclearQuantity: 'Is it {{whole}} or {{fraction}}? Type one of the two.',
+  unclearNumber: 'Is it {{whole}} or {{fraction}}? Type one of the two.',
   badDate: 'Enter the whole date, with the four digits of the year',
 };
 

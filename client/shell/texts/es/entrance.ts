@@ -56,10 +56,10 @@ export const controls = {
   unusedCode: 'No se usó el código',
   closeToSearch: 'Cierra la ventana abierta para buscar el producto.',
   chooseField: 'Elige antes el campo que lo recibe.',
-  badAmount: 'No entendemos este valor. Usa dos decimales como máximo. Ej: 50.000 o 4,50',
+  badAmount: 'No entendemos este valor. Usa dos decimales como máximo. Ej: 50000 o 4,50',
   badPercentage: 'No entendemos este porcentaje. Ej: 19 u 8,25',
   badQuantity: 'Escribe una cantidad mayor que cero',
-  unclearQuantity: '¿Son {{whole}} o {{fraction}}? Escribe uno de los dos.',
+  unclearNumber: '¿Son {{whole}} o {{fraction}}? Escribe uno de los dos.',
   badDate: 'Escribe la fecha completa, con las cuatro cifras del año',
 };
 
