@@ -38,3 +38,8 @@ test.each([
 ])('a line with the quantity %j counts %d', (quantity, invoiced_quantity) => {
   expect(normalizePayload({ items: [{ quantity }] }).items[0]).toMatchObject({ invoiced_quantity });
 });
+
+test('a tax rate with three decimals is not read as thousands', () => {
+  const [item] = normalizePayload({ items: [{ total: '1.000', tax_rate: '8.875 %' }] }).items;
+  expect(item?.tax_totals).toMatchObject([{ percent: 8.875, tax_amount: 88.75 }]);
+});

@@ -1,4 +1,4 @@
-import { readAmount, readQuantity } from '../../../shared/amounts.ts';
+import { readAmount, readPercentage, readQuantity } from '../../../shared/amounts.ts';
 import { asJsonRecord, type JsonRecord, trimmedText } from '../../utils/input.ts';
 
 /** Converts the model's answer about an invoice into the format of electronic invoices. */
@@ -29,6 +29,7 @@ export function normalizePayload(answer: JsonRecord) {
 function normalizeItem(item: JsonRecord, position: number) {
   const { name, title, description, sku, code, code_identification } = item;
   const read = (...values: unknown[]) => normalizeNumber(firstPresent(values));
+  const taxRate = normalizeNumber(firstPresent([item.tax_rate, item.iva, item.tax_percent]), readPercentage);
   const quantity = normalizeNumber(
     firstPresent([item.quantity, item.qty, item.invoiced_quantity]),
     parseQuantity,
@@ -47,7 +48,7 @@ function normalizeItem(item: JsonRecord, position: number) {
     invoiced_quantity,
     unit_price,
     line_extension_amount: amount,
-    tax_totals: taxOf(amount, read(item.tax_rate, item.iva, item.tax_percent)),
+    tax_totals: taxOf(amount, taxRate),
     allowance_charges: [],
   };
 }
