@@ -91,6 +91,31 @@ test('while its register is open, neither a terminal nor its payment methods cha
   for (const { status } of await attempts()) expect(status).toBe(200);
 });
 
+test('a terminal is named with its location wherever money is taken, if another location has one of that name', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 5 }] });
+  const { owner, terminal_id, session_id, cash, client_id, products } = shop;
+  await shop.lend(products[0] ?? 0, 1);
+  await owner.post('/api/pos-cash/operational-cycles/open', { terminal_id });
+  const readNames = async () => {
+    const read = async (path: string) => (await owner.get(`/api${path}`)).body.data;
+    const [inList] = await read('/pos-terminals/dropdown/all');
+    const [register] = await read('/credit-accounts/registers');
+    const [debt] = await read(`/credit-accounts/open/${client_id}`);
+    return [
+      (await read(`/pos-terminals/${terminal_id}`)).display_name,
+      (await read(`/pos-cash/sessions/${session_id}`)).session.terminal_name,
+      (await read(`/pos-cash/operational-cycles/open?terminal_id=${terminal_id}`)).terminal_name,
+      ...[inList, register, debt].map(row => row.terminal_name),
+    ];
+  };
+  expect(new Set(await readNames())).toEqual(new Set(['Caja 1']));
+  const { location_id } = (await owner.post('/api/locations', { name: 'Norte' })).body.data;
+  const registers = [{ name: 'Cajón', payment_method_ids: [cash] }];
+  await owner.post('/api/pos-cash/terminals', { location_id, terminal_name: 'Caja 1', registers });
+  expect(new Set(await readNames())).toEqual(new Set(['Caja 1 · Counter']));
+  expect((await owner.get(`${TERMINALS}/${terminal_id}`)).body.data.terminal_name).toBe('Caja 1');
+});
+
 test('a cashier sees the terminals of her location and those granted individually', async () => {
   const shop = await aShop();
   const { owner, location_id } = shop;

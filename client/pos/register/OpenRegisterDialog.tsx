@@ -38,7 +38,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const mayAddRegisters = usePermissions().hasPermission('posTerminals', 'update');
   const registers = useApiQuery<RegisterMethod[]>(`/pos-cash/registers?terminal_id=${terminalId}`);
   const terminal = useApiQuery<Terminal>(`/pos-terminals/${terminalId}`).data;
-  const title = [t('register.open'), terminal?.terminal_name].filter(Boolean).join(': ');
+  const title = [t('register.open'), terminal?.display_name].filter(Boolean).join(': ');
   const rows = groupRegistersForOpening(registers.data ?? []);
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });

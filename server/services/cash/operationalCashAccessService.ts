@@ -9,15 +9,18 @@ import { hasFullAccess, hasPermission, loadPermissionCheck } from '../access/per
 import type { RequestUser } from '../access/requestUser.ts';
 import { getAccessActions, requireRightAt, requireTerminalReadAccess } from '../terminals/placeRights.ts';
 import { allowedActions, cashActionsOfRoles, FUNDS } from '../terminals/terminalActions.ts';
+import { findTerminalNames } from '../terminals/terminalNames.ts';
 import { visibleTerminalsCondition } from '../terminals/terminalVisibility.ts';
 import type { MovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById, type ServedCycle } from './operationalCycleReading.ts';
 
-/** Removes the opening base from the cycle if the user may not see it. */
+/** A cycle with the name of its terminal as users read it, and without its opening base if the user may not see it. */
 export async function sanitizeOperationalCycleForUser(user: RequestUser, cycle: ServedCycle | undefined) {
   if (!cycle) return null;
-  const actions = await getAccessActions(user, 'operationalCashTerminal', cycle.terminal_id);
-  return actions.includes('base.read') ? cycle : { ...cycle, opening_base_amount: null };
+  const { company_id, terminal_id } = cycle;
+  const actions = await getAccessActions(user, 'operationalCashTerminal', terminal_id);
+  const terminal_name = (await findTerminalNames(company_id, [terminal_id])).get(terminal_id) ?? null;
+  return { ...cycle, terminal_name, ...(!actions.includes('base.read') && { opening_base_amount: null }) };
 }
 
 /** Terminals with an open cycle that the user may see. */

@@ -6,6 +6,7 @@ import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts
 import { readKey } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { findTerminalNames } from '../terminals/terminalNames.ts';
 import { limitToAccessibleTerminals } from '../terminals/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
 
@@ -22,19 +23,19 @@ export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
   const session = await RegisterSession.findOne({
     where: { session_id: readKey(sessionId) ?? 0, ...(await visibleSessions(user)) },
     include: {
-      terminal: { columns: ['terminal_name'] },
       closer: { columns: ['username', 'full_name'] },
     },
   });
   if (!session) return { session: null, methods: [], totals: null };
-  const { terminal, closer, ...row } = session;
+  const { closer, ...row } = session;
+  const names = await findTerminalNames(session.company_id, [session.terminal_id]);
   const currency = await findCurrency(session.company_id);
   const methods = await getSessionMethods(session.session_id, currency);
   const ofSession = { session_id: session.session_id };
   return {
     session: {
       ...row,
-      terminal_name: terminal?.terminal_name ?? null,
+      terminal_name: names.get(session.terminal_id) ?? null,
       closed_by_name: closer?.full_name || closer?.username || null,
     },
     methods,

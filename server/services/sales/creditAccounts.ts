@@ -5,6 +5,7 @@ import { containing } from '../../lib/model/conditions.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page, rowRangeOf } from '../../utils/pagination.ts';
 import { findCurrency } from '../access/companyService.ts';
+import { findTerminalNames } from '../terminals/terminalNames.ts';
 import { findReceivedPayments } from './receivedPayments.ts';
 import { debtSql, onCreditSql, receivedAmountSql } from './saleDebts.ts';
 
@@ -99,7 +100,7 @@ interface SaleRow {
   balance: number;
 }
 
-async function findSales(where: string, values: Record<string, number>) {
+async function findSales(where: string, values: Record<string, number> & { companyId: number }) {
   const sales = await db.select<SaleRow>(
     `SELECT sales.sale_id, sales.invoice_number, sales.sale_date, sales.client_id, clients.name AS client_name,
        CASE WHEN terminals.deleted_at IS NULL THEN terminals.terminal_id END AS terminal_id,
@@ -113,8 +114,13 @@ async function findSales(where: string, values: Record<string, number>) {
   );
   const paidIds = sales.filter(({ paid }) => paid > 0).map(({ sale_id }) => sale_id);
   const received = Map.groupBy(await findReceivedPayments(paidIds), ({ sale_id }) => sale_id);
+  const names = await findTerminalNames(
+    values.companyId,
+    sales.map(({ terminal_id }) => terminal_id),
+  );
   return sales.map(sale => ({
     ...sale,
+    terminal_name: names.get(sale.terminal_id ?? 0) ?? sale.terminal_name,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
     payments: (received.get(sale.sale_id) ?? []).map(payment => ({
       sale_payment_id: payment.sale_payment_id,

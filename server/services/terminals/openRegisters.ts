@@ -2,6 +2,7 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { findTerminalNames } from './terminalNames.ts';
 import { visibleTerminalsCondition } from './terminalVisibility.ts';
 
 /** The open session of a terminal. With `lock`, no other request closes it before the transaction ends. */
@@ -17,7 +18,7 @@ export function getOpenSessionForTerminal(terminalId: unknown, companyId: number
 export async function listOpenRegisters(user: RequestUser) {
   const terminals = await PosTerminal.findAll({
     where: await visibleTerminalsCondition(user),
-    columns: ['terminal_id', 'terminal_name'],
+    columns: ['terminal_id'],
     order: { terminal_name: 'asc', terminal_id: 'asc' },
   });
   const sessions = await RegisterSession.findAll({
@@ -38,12 +39,13 @@ export async function listOpenRegisters(user: RequestUser) {
   });
   // If a terminal has several open sessions, the latest one takes the payments, and is the one that stays in the map.
   const open = new Map(sessions.map(({ terminal_id, methods }) => [terminal_id, methods]));
-  return terminals.flatMap(({ terminal_id, terminal_name }) => {
+  const names = await findTerminalNames(user.company_id, [...open.keys()]);
+  return terminals.flatMap(({ terminal_id }) => {
     const methods = open.get(terminal_id)?.map(({ payment_method_id, paymentMethod }) => ({
       payment_method_id,
       payment_method_name: paymentMethod?.name ?? '',
       payment_method_type: paymentMethod?.type ?? null,
     }));
-    return methods ? { terminal_id, terminal_name, methods } : [];
+    return methods ? { terminal_id, terminal_name: names.get(terminal_id) ?? '', methods } : [];
   });
 }
