@@ -207,8 +207,9 @@ barTest('a cashier who has a table open is told when another window has charged 
   await bar.press('Crear mesa');
   await bar.order('Cerveza');
   const desk = await openSecondWindow(bar);
-  await desk.openTable('Mesa 2');
-  await desk.collect();
+  await desk.main.getByText('La cuenta Mesa 2 está abierta en otra ventana').waitFor();
+  await desk.press('Abrir aquí');
+  expect(await desk.collect()).toBe(20_000);
   await bar.page
     .getByText(/Mesa 2/)
     .first()

@@ -8,13 +8,14 @@ interface Message {
 
 /**
  * Tells the other windows of the device which account the sale screen shows. If another window shows the account that
- * this one has selected by itself, when the screen was opened or after an interruption, selects a new one: two users
- * would fill the same order. Returns a function that ends it. Uses messages, because browsers have no Web Locks over
- * plain HTTP.
+ * this one has selected by itself, when the screen was opened or after an interruption, selects a new one and calls
+ * `onLeave` with the account: two users would fill the same order. Returns a function that ends it. Uses messages,
+ * because browsers have no Web Locks over plain HTTP.
  */
 export function avoidSharedAccount(
   { key, get, subscribe, leaveAccount }: AccountsStore,
   isJustOpened: boolean,
+  onLeave: (accountId: string) => void,
 ) {
   const channel = openChannel(key);
   if (!channel) return undefined;
@@ -30,7 +31,9 @@ export function avoidSharedAccount(
   channel.onmessage = ({ data: { accountId, isShown } }: MessageEvent<Message>) => {
     if (accountId !== get().activeTabId) return;
     if (!isShown) return send({ accountId, isShown: true });
-    if (mayLeave) leaveAccount();
+    if (!mayLeave) return;
+    leaveAccount();
+    onLeave(accountId);
   };
   let before = get();
   const unsubscribe = subscribe(() => {

@@ -7,6 +7,7 @@ import { OutdatedNotice } from '../../shell/records/OutdatedNotice.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
 import { migrateAccounts } from '../account/migrateAccounts.ts';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
@@ -66,7 +67,7 @@ export default function PosSaleScreen() {
     },
   });
   const isBusy = open !== undefined || busyAccountId !== undefined;
-  const { isOtherTill, isOver } = useVisit(tabs, terminalId, isBusy);
+  const { isOtherTill, isOver, openElsewhere } = useVisit(tabs, terminalId, isBusy);
   const isLocked = busyAccountId !== undefined || sent !== undefined || isOver;
   useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, terminalState, isLocked, onOpen: show });
@@ -120,6 +121,14 @@ export default function PosSaleScreen() {
             navigate(`/pos-sale/${account.terminalId}`, { replace: isHere, ...forAccount(account.id) });
           }}
         />
+        {openElsewhere && (
+          <Notice tone="warn">
+            <div className="marks">
+              {t('sale.openElsewhere', { name: openElsewhere.name })}
+              <Button onClick={() => tabs.show(openElsewhere.id)}>{t('sale.openHere')}</Button>
+            </div>
+          </Notice>
+        )}
         {showsTabs && !isOtherTill && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
         {sent?.fate.state !== 'refused' && <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />}
         {terminalState.isGone && <GoneTerminal />}

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
 import { isNewVisit } from '../../shell/ui/dialogHistory.ts';
@@ -12,17 +12,22 @@ import { useWayBack } from '../useWayBack.ts';
  * Selects the account for which the sale screen was opened (`forAccount`). If the window belongs to another till, the
  * screen is only for that account (`isOtherTill`), and the user returns from here once it is closed (`isOver`): the
  * money of the next customers would be booked on this terminal.
+ *
+ * `openElsewhere` is the order that the window would continue if another one did not show it.
  */
-export function useVisit({ accounts, all: tabs }: SaleTabs, terminalId: string, isBusy: boolean) {
+export function useVisit({ accounts, all: tabs, active }: SaleTabs, terminalId: string, isBusy: boolean) {
   const { key, state } = useLocation();
   const accountId: string = state?.accountId ?? '';
   const goBack = useWayBack('/pos-orders');
+  const [left, setLeft] = useState({ accountId: '', nextId: '' });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit has its own key
   useLayoutEffect(() => {
     if (!accountId) rememberTill(terminalId);
     const isNew = isNewVisit();
     if (isNew) accounts.change(current => selectForVisit(current, accountId));
-    return avoidSharedAccount(accounts, isNew && !accountId);
+    return avoidSharedAccount(accounts, isNew && !accountId, accountId =>
+      setLeft({ accountId, nextId: accounts.get().activeTabId }),
+    );
   }, [accounts, key]);
 
   const isOtherTill = accountId !== '' && readTill() !== terminalId;
@@ -32,5 +37,6 @@ export function useVisit({ accounts, all: tabs }: SaleTabs, terminalId: string, 
   useEffect(() => {
     if (mayReturn) goBack();
   }, [mayReturn]);
-  return { isOtherTill, isOver };
+  const openElsewhere = left.nextId === active.id ? tabs.find(({ id }) => id === left.accountId) : undefined;
+  return { isOtherTill, isOver, openElsewhere };
 }

@@ -15,6 +15,8 @@ export const sale: typeof es.sale = {
   hasChangedNote: 'Nothing was charged. Look at the total and charge again.',
   goneTab: '{{name}} is not open any more',
   goneTabNote: 'It was charged or closed in another window.',
+  openElsewhere: 'The account {{name}} is open in another window.',
+  openHere: 'Open here',
   keepsTab: 'The table cannot be closed',
   divided: 'Split',
   edited: 'Edited',

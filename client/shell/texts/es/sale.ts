@@ -13,6 +13,8 @@ export const sale = {
   hasChangedNote: 'No se cobró nada. Revisa el total y cobra de nuevo.',
   goneTab: '{{name}} ya no está abierta',
   goneTabNote: 'Se cobró o se cerró en otra ventana.',
+  openElsewhere: 'La cuenta {{name}} está abierta en otra ventana.',
+  openHere: 'Abrir aquí',
   keepsTab: 'No se puede cerrar la mesa',
   divided: 'Dividida',
   edited: 'Editada',
