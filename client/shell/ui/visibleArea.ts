@@ -41,6 +41,7 @@ export function watchVisibleArea() {
   if (!viewport) return;
   const { documentElement: root } = document;
   let lastHeight = root.clientHeight;
+  let lastWidth = root.clientWidth;
   let top = 0;
   /** Element that the user has focused, or to which the user has scrolled since. */
   let current: Element | null = null;
@@ -51,8 +52,12 @@ export function watchVisibleArea() {
     const height = Math.min(Math.ceil(zoomedHeight * scale), root.clientHeight);
     if (scale < 1.01) top = offsetTop;
     styleVisibleArea(top, height);
+    // Turning a device also changes the height, in one step or in two, but its keyboard stays open.
+    const isTurned = root.clientWidth !== lastWidth;
+    lastWidth = root.clientWidth;
     if (height === lastHeight) return;
-    const isKeyboardHidden = height - lastHeight > MIN_KEYBOARD_HEIGHT;
+    const isCovered = root.clientHeight - height > MIN_KEYBOARD_HEIGHT;
+    const isKeyboardHidden = !isTurned && !isCovered && height - lastHeight > MIN_KEYBOARD_HEIGHT;
     // A keyboard that opens must not cover its field.
     const focused = height < lastHeight && document.activeElement?.closest('.field, .cart-line');
     const shown = focused || current;
