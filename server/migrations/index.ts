@@ -8,6 +8,7 @@ import { compareInvoicesWithSales } from './compareInvoicesWithSales.ts';
 import { copyPresentationsToSaleLines } from './copyPresentationsToSaleLines.ts';
 import { decideGrantAccess } from './decideGrantAccess.ts';
 import { ensurePosSalePaymentMethodNullable } from './ensurePosSalePaymentMethodNullable.ts';
+import { markProposedPrices } from './markProposedPrices.ts';
 import { recreateDeletedRecords } from './recreateDeletedRecords.ts';
 import { resetUnconfirmedInvoices } from './resetUnconfirmedInvoices.ts';
 
@@ -30,6 +31,7 @@ const MIGRATIONS: readonly Migration[] = [
   compareInvoicesWithSales,
   assignFirstSessionsToCycles,
   decideGrantAccess,
+  markProposedPrices,
 ];
 
 /** Runs the migrations that depend on new columns, in the transaction that adds these. */

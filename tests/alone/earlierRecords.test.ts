@@ -14,6 +14,7 @@ import { Client } from '../../server/model/catalog/client.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
@@ -190,6 +191,22 @@ test('the update sets tiny stock remainders of earlier rounding errors to zero, 
   await Inventory.update({ quantity: 0.00001 }, { product_id: saffron });
   await upgrade();
   expect(await stockOf(saffron)).toBe(0.00001);
+});
+
+test('after the update, presentations at the proposed price follow that of their product, and others do not', async () => {
+  const { owner, products } = await aShop({ products: [{ price: 2500 }] });
+  const [product_id] = products;
+  const presentations = [
+    { name: 'Botella', equivalence_units: 1, sale_price: 2500 },
+    { name: 'Tercio', equivalence_units: 0.333333, sale_price: 833.33 },
+    { name: 'Paca', equivalence_units: 6, sale_price: 14_000 },
+  ];
+  await owner.put('/api/product-presentations/bulk', { product_id, presentations });
+  await ProductPresentation.update({ has_own_price: true }, { product_id });
+  await migrateRecords(new Set(['product_presentations.has_own_price']));
+  await owner.put(`/api/products/${product_id}`, { selling_price: 3000 });
+  const { body } = await owner.get(`/api/product-presentations/by-product/${product_id}`);
+  expect(body.data).toMatchObject([{ sale_price: 3000 }, { sale_price: 1000 }, { sale_price: 14_000 }]);
 });
 
 test('after the update, a register session has the location of its sales, even if its terminal was moved or deleted', async () => {

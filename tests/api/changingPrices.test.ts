@@ -5,9 +5,13 @@ import type {
   Product,
   ProductChoice,
 } from '../../client/catalog/catalogTypes.ts';
-import { priceForUnits } from '../../client/catalog/products/presentationForm.ts';
 import {
-  findKeptPrices,
+  valuesOf as formValuesOf,
+  presentationBodyOf,
+  priceForUnits,
+} from '../../client/catalog/products/presentationForm.ts';
+import {
+  findPresentationPrices,
   type ProductValues,
   pricesOf,
   valuesOf,
@@ -62,26 +66,43 @@ async function aChangingShop(currency: keyof typeof PRICES, seed: number) {
     await done(owner.post('/api/stockMovements', { product_id, location_id, ...arrival }));
     products.push(product_id);
   }
-  const units: string[] = (await get('/measurement-units')).map(({ unit_id }: MeasurementUnit) =>
-    String(unit_id),
-  );
+  await done(owner.post('/api/measurement-units', { name: 'Botella', symbol: 'bot' }));
+  const units: MeasurementUnit[] = await get('/measurement-units');
   const sales: { sale_id: number; price: number; amount: number; cost: number }[] = [];
 
-  /** Changes a product as its form does. The presentations that the form names keep their prices, and only these. */
+  /** Changes a product as its form does. A presentation has the price that the form names, or else its previous one. */
   const change = async (typed: Partial<ProductValues>) => {
     const path = `/products/${pick(...products)}`;
     const stored: Product = await get(path);
     const values = { ...valuesOf(stored), ...typed };
-    const kept = findKeptPrices(stored, values).map(({ name }) => name);
+    const { changed } = findPresentationPrices(stored, values, units);
     const before = await presentationsOf(stored.product_id);
     const { cost_price, selling_price } = pricesOf(values);
     const { inventory_unit_id } = values;
     await done(owner.put(`/api${path}`, { cost_price, selling_price, inventory_unit_id }));
-    for (const { name, equivalence_units, sale_price } of await presentationsOf(stored.product_id)) {
-      const exact = equivalence_units * (selling_price ?? 0);
-      if (!kept.includes(name)) expect(Math.abs(sale_price - exact)).toBeLessThanOrEqual(exact / 100);
-      else expect(sale_price).toBe(before.find(each => each.name === name)?.sale_price);
-    }
+    const expected = before.map(
+      ({ name, sale_price }) => changed.find(each => each.name === name)?.sale_price ?? sale_price,
+    );
+    const after = await presentationsOf(stored.product_id);
+    expect(after.map(({ sale_price }) => sale_price)).toEqual(expected);
+  };
+
+  /** Sets a price in the form of the presentations, which sends all of them. */
+  const setPrice = async () => {
+    const product_id = pick(...products);
+    const values = formValuesOf({
+      product: await get(`/products/${product_id}`),
+      presentations: await presentationsOf(product_id),
+    });
+    const row = pick(...values.presentations);
+    Object.assign(row, { sale_price: aPrice(), has_own_price: true });
+    const presentations = values.presentations.map(presentationBodyOf);
+    const stored: Presentation[] = await done(
+      owner.put('/api/product-presentations/bulk', { product_id, presentations }),
+    );
+    expect(stored.map(({ sale_price }) => writeAmount(sale_price))).toEqual(
+      values.presentations.map(({ sale_price }) => sale_price),
+    );
   };
 
   const sell = async () => {
@@ -105,8 +126,9 @@ async function aChangingShop(currency: keyof typeof PRICES, seed: number) {
       sell,
       sell,
       () => change({ selling_price: aPrice() }),
+      setPrice,
       () => change({ cost_price: pick('', aPrice()) }),
-      () => change({ selling_price: aPrice(), inventory_unit_id: pick(...units) }),
+      () => change({ selling_price: aPrice(), inventory_unit_id: String(pick(...units).unit_id) }),
     ],
   };
 }

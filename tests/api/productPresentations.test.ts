@@ -159,6 +159,51 @@ test('a kilo keeps its price while its product is counted by the gram, until its
   expect(await priceAfter({ selling_price: 4.5 })).toBe(4500);
 });
 
+test.each([
+  { form: { sale_price: 12_000 }, prices: [12_000, 12_000] },
+  { form: { sale_price: 12_000, has_own_price: true }, prices: [12_000, 12_000] },
+  { form: { sale_price: 15_000 }, prices: [12_000, 15_000] },
+  { form: { sale_price: 15_000, has_own_price: false }, prices: [12_000, 15_000] },
+  { form: { sale_price: 15_000, has_own_price: true }, prices: [15_000, 15_000] },
+  // A program that sends back what it has read, with another price.
+  { form: { sale_price: 12_000, has_own_price: false }, prices: [12_000, 12_000] },
+])('after a week at 2000 a bottle, a pack with $form costs $prices.1', async ({ form, prices }) => {
+  const product_id = await aProduct();
+  const sell = (selling_price: number) => owner.put(`/api/products/${product_id}`, { selling_price });
+  await sell(2500);
+  const pack = await add(product_id, { equivalence_units: 6, ...form });
+  const read = async () => (await owner.get(`${PATH}/${pack.presentation_id}`)).body.data;
+  await sell(2000);
+  const { sale_price } = await read();
+  // Meanwhile the whole set is saved with another name, by the present form and by an older one.
+  const renamed = { ...(await read()), name: 'Paca' };
+  await save(product_id, renamed);
+  await save(product_id, { ...renamed, has_own_price: undefined });
+  await sell(2500);
+  expect([sale_price, (await read()).sale_price]).toEqual(prices);
+});
+
+test('one piece follows the price of its product after "Unidad" was renamed to "Botella", and a box does not', async () => {
+  const product_id = await aProduct();
+  const change = (form: object) => owner.put(`/api/products/${product_id}`, form);
+  for (const unit of [{ name: 'Botella' }, { name: 'Bulto', family: 'package' }]) {
+    await owner.post('/api/measurement-units', { ...unit, symbol: unit.name });
+  }
+  await change({ unit: 'und', selling_price: 2500 });
+  const { presentation_id } = await add(product_id, { equivalence_units: 1, sale_price: 2500 });
+  const prices: number[] = [];
+  for (const form of [
+    { unit: 'Botella' },
+    { selling_price: 2600 },
+    { unit: 'Bulto' },
+    { selling_price: 60_000 },
+  ]) {
+    expect((await change(form)).status).toBe(200);
+    prices.push((await owner.get(`${PATH}/${presentation_id}`)).body.data.sale_price);
+  }
+  expect(prices).toEqual([2500, 2600, 2600, 2600]);
+});
+
 test('a saved set replaces the one that the product had', async () => {
   const product_id = await aProduct();
   const kept = await add(product_id, { name: 'Libra', is_default: true });

@@ -251,6 +251,7 @@ test('the first presentation is the unit of the product, and the price of larger
   await save.click();
   await page.getByText('Usa dos decimales como máximo.').waitFor();
   await page.getByLabel('Precio de venta').fill('1.800,50');
+  await page.getByText(/cambian de precio: Libra \(\$\s1\.800,50\), Arroba \(\$\s45\.012,50\)\./).waitFor();
   expect(await readPrices()).toEqual([1800.5, 45_012.5, 170_000]);
 
   await page.getByRole('button', { name: 'Editar' }).click();

@@ -44,7 +44,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
     if (unit) form.setValue(row, { ...form.getValues(row), ...quantitySettingsOf(unit) });
   };
   const updatePrice = (size: string) => {
-    if (values.hasOwnPrice) return;
+    if (values.has_own_price || typeof price !== 'number') return;
     const { isSubmitted } = form.formState;
     form.setValue(`${row}.sale_price`, priceForUnits(price, size), { shouldValidate: isSubmitted });
   };
@@ -110,7 +110,8 @@ export function PresentationFields(props: PresentationFieldsProps) {
           validate: text =>
             readAmount(text) !== undefined ||
             amountError(text, t, text.trim() ? undefined : 'validation.required'),
-          onChange: () => form.setValue(`${row}.hasOwnPrice`, true),
+          // An emptied price is proposed again for the next size.
+          onChange: ({ target }) => form.setValue(`${row}.has_own_price`, target.value.trim() !== ''),
         })}
       />
       <TextField

@@ -107,7 +107,7 @@ export function ProductModal(props: RecordModalProps<Product>) {
         <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
       {hasNewUnit && <Notice tone="warn">{t('modals.product.notConverted')}</Notice>}
-      <ProductPriceFields form={form} stored={stored} unit={unit} />
+      <ProductPriceFields form={form} stored={stored} unit={unit} units={units} />
       <TextArea
         label={t('modals.product.notes')}
         placeholder={t('modals.product.descriptionPlaceholder')}

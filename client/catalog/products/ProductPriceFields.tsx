@@ -13,18 +13,19 @@ import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
 import type { MeasurementUnit, Product } from '../catalogTypes.ts';
-import { findKeptPrices, type ProductValues } from './productForm.ts';
+import { findPresentationPrices, type ProductValues } from './productForm.ts';
 
 interface ProductPriceFieldsProps {
   form: UseFormReturn<ProductValues>;
   /** The unit in which the product is counted; undefined until one is selected. */
   unit: MeasurementUnit | undefined;
+  units: readonly MeasurementUnit[];
   /** The stored product; undefined for a new one. */
   stored: Product | undefined;
 }
 
 /** Fields for the cost and the selling price, with a calculator for each. */
-export function ProductPriceFields({ form, unit, stored }: ProductPriceFieldsProps) {
+export function ProductPriceFields({ form, unit, units, stored }: ProductPriceFieldsProps) {
   const { t } = useTexts();
   const writePrice = useUnitPrice();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
@@ -42,9 +43,14 @@ export function ProductPriceFields({ form, unit, stored }: ProductPriceFieldsPro
   const isAmount = (text: string) => !isUnreadable(text) || amountError(text, t);
   const write = (name: 'cost_price' | 'selling_price', amount: number) =>
     form.setValue(name, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
-  const kept = findKeptPrices(stored, { selling_price, inventory_unit_id })
-    .map(({ name, sale_price }) => `${name} (${writePrice(sale_price)})`)
-    .join(', ');
+  const prices = findPresentationPrices(stored, { selling_price, inventory_unit_id }, units);
+  const [changed, kept] = [prices.changed, prices.kept].map(list =>
+    list.map(({ name, sale_price }) => `${name} (${writePrice(sale_price)})`).join(', '),
+  );
+  const notes = [
+    changed && t('modals.product.changePrice', { changed }),
+    kept && t('modals.product.keepPrice', { kept }),
+  ];
 
   const choice = kind === 'product' && (
     <div className="whole">
@@ -84,7 +90,7 @@ export function ProductPriceFields({ form, unit, stored }: ProductPriceFieldsPro
       />
       <AmountField
         label={t('modals.product.sellingPrice')}
-        note={kept && t('modals.product.keepPrice', { kept })}
+        note={notes.filter(Boolean).join(' ')}
         after={
           <IconButton
             icon={Percent}

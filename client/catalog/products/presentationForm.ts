@@ -8,8 +8,8 @@ const EMPTY = {
   name: '',
   equivalence_units: '1',
   sale_price: '',
-  /** True once the user has typed a price. Until then the price follows `equivalence_units`. */
-  hasOwnPrice: false,
+  /** True once the user has typed a price. Until then it follows `equivalence_units` and the price of the product. */
+  has_own_price: false,
   barcode: '',
   is_default: false,
   is_active: true,
@@ -26,6 +26,7 @@ export type PresentationValues = typeof EMPTY & {
 /** Fields that change together: the unit determines how quantities are entered. */
 export const PRESENTATION_FIELD_GROUPS = [
   ['presentation_unit_id', 'allows_decimal_quantity', 'quantity_step'],
+  ['sale_price', 'has_own_price'],
 ];
 
 export interface ProductWithPresentations {
@@ -83,7 +84,7 @@ function toPresentationFormValue(stored: Presentation): PresentationValues {
   const { presentationUnit: unit } = stored;
   const step = stored.quantity_step ?? unit?.quantity_step;
   return {
-    ...pickFormValues({ ...stored, hasOwnPrice: true }, EMPTY),
+    ...pickFormValues(stored, EMPTY),
     key: stored.presentation_id,
     presentation_unit_id: String(stored.presentation_unit_id ?? ''),
     equivalence_units: writeQuantity(stored.equivalence_units),
@@ -94,7 +95,7 @@ function toPresentationFormValue(stored: Presentation): PresentationValues {
 }
 
 /** The presentation as the server expects it in a request. */
-export const presentationBodyOf = ({ hasOwnPrice: _, key, ...values }: PresentationValues) => ({
+export const presentationBodyOf = ({ key, ...values }: PresentationValues) => ({
   ...values,
   presentation_id: key || undefined,
   presentation_unit_id: Number(values.presentation_unit_id) || null,

@@ -1,7 +1,7 @@
 import { followingPrice } from '../../../shared/presentationPrice.ts';
 import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import type { Product } from '../catalogTypes.ts';
+import type { MeasurementUnit, Product } from '../catalogTypes.ts';
 
 export const NEW_PRODUCT = {
   item_type: 'product' as 'product' | 'service',
@@ -36,16 +36,23 @@ export const pricesOf = ({ cost_price, selling_price }: ProductValues) => ({
   selling_price: readAmount(selling_price) ?? null,
 });
 
-/** Presentations on sale that keep their price when the form is stored. */
-export function findKeptPrices(
+/** Presentations on sale that keep their price when the form is stored, and those that follow the new one. */
+export function findPresentationPrices(
   stored: Product | undefined,
   { selling_price, inventory_unit_id }: Pick<ProductValues, 'selling_price' | 'inventory_unit_id'>,
+  units: readonly MeasurementUnit[],
 ) {
-  if (!stored) return [];
   const after = {
     selling_price: readAmount(selling_price) ?? null,
     inventory_unit_id: Number(inventory_unit_id) || null,
   };
-  const { presentations = [] } = stored;
-  return presentations.filter(each => each.is_active && followingPrice(each, stored, after) === undefined);
+  const offered = stored?.presentations?.filter(({ is_active }) => is_active) ?? [];
+  const prices = offered.map(({ name, sale_price, ...presentation }) => {
+    const followed = stored && followingPrice(presentation, stored, after, units);
+    return { name, sale_price: followed ?? sale_price, isKept: followed === undefined, before: sale_price };
+  });
+  return {
+    kept: prices.filter(({ isKept }) => isKept),
+    changed: prices.filter(({ before, sale_price }) => sale_price !== before),
+  };
 }

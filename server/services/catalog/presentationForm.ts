@@ -29,6 +29,7 @@ export function normalizePresentationPayload(form: PresentationForm) {
     name,
     equivalence_units,
     sale_price,
+    has_own_price: readFlag(form.has_own_price, null, TRUE_PATTERN),
     barcode: form.barcode ? String(form.barcode) : null,
     is_default: readFlag(form.is_default, false, TRUE_PATTERN),
     is_active: readFlag(form.is_active, true, TRUE_PATTERN),

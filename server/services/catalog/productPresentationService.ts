@@ -1,3 +1,4 @@
+import { proposePrice } from '../../../shared/presentationPrice.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { productsCondition } from '../../model/catalog/product.ts';
@@ -9,7 +10,6 @@ import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import {
   ensureNoDuplicateNames,
   normalizePresentationPayload,
-  type Presentation,
   type PresentationForm,
   type PresentationItem,
   withUnit,
@@ -53,17 +53,17 @@ export async function bulkSave(companyId: number, productId: unknown, forms: unk
   if (!Array.isArray(forms) || forms.length === 0) {
     throw new HttpError(400, 'At least one presentation is required');
   }
-  const { owner, stored } = await lockPresentations(companyId, productId);
+  const present = await lockPresentations(companyId, productId);
   const payloads = forms.map(form => normalizePresentationPayload(form ?? {}));
   const items: PresentationItem[] = [];
   for (const payload of payloads) items.push(await withUnit(companyId, payload, true));
   if (items.filter(item => item.is_default).length > 1) {
     throw new HttpError(400, 'Only one presentation can be default');
   }
-  ensureNoDuplicateNames(items, stored);
+  ensureNoDuplicateNames(items, present.stored);
   const kept = items.flatMap(item => item.presentation_id ?? []);
-  await ProductPresentation.destroy({ ...owner, presentation_id: not(kept) });
-  for (const item of items) await store(item, stored, owner);
+  await ProductPresentation.destroy({ ...present.owner, presentation_id: not(kept) });
+  for (const item of items) await store(item, present);
   return getByProduct(companyId, productId);
 }
 
@@ -74,14 +74,14 @@ async function saveOne(
   form: PresentationForm,
   presentation_id?: number,
 ) {
-  const { owner, stored } = await lockPresentations(companyId, productId);
-  const present = stored.find(each => each.presentation_id === presentation_id);
-  const payload = normalizePresentationPayload({ ...present, ...form, presentation_id });
+  const present = await lockPresentations(companyId, productId);
+  const changed = present.stored.find(each => each.presentation_id === presentation_id);
+  const payload = normalizePresentationPayload({ ...changed, ...form, presentation_id });
   const item = await withUnit(companyId, payload);
-  ensureNoDuplicateNames([item], stored);
-  const presentation = await store(item, stored, owner);
+  ensureNoDuplicateNames([item], present.stored);
+  const presentation = await store(item, present);
   if (presentation.is_default) {
-    const others = { ...owner, is_default: true, presentation_id: not(presentation.presentation_id) };
+    const others = { ...present.owner, is_default: true, presentation_id: not(presentation.presentation_id) };
     await ProductPresentation.update({ is_default: false }, others);
   }
   return presentation;
@@ -92,28 +92,49 @@ function requireTarget(companyId: number, productId: unknown) {
   if (!companyId) throw new HttpError(400, 'company_id is required');
 }
 
-/** Presentations of a product, locked until the transaction ends. */
+/** Presentations of a product and its price, locked until the transaction ends. */
 async function lockPresentations(company_id: number, productId: unknown) {
-  const { product_id } = await requireProduct(company_id, productId, { lock: true });
+  const { product_id, selling_price } = await requireProduct(company_id, productId, { lock: true });
   const owner = { company_id, product_id };
-  return { owner, stored: await ProductPresentation.findAll({ where: owner }) };
+  return { owner, selling_price, stored: await ProductPresentation.findAll({ where: owner }) };
 }
 
 /** Updates the stored presentation with the item's id, or adds a new one. */
 async function store(
   item: PresentationItem,
-  stored: Presentation[],
-  owner: { company_id: number; product_id: number },
+  { owner, selling_price, stored }: Awaited<ReturnType<typeof lockPresentations>>,
 ) {
   const { presentation_id } = item;
-  if (!presentation_id) return ProductPresentation.create({ ...item, ...owner }).catch(rethrowAsHttpError);
+  if (!presentation_id) {
+    const has_own_price = hasOwnPrice(item, selling_price);
+    return ProductPresentation.create({ ...item, ...owner, has_own_price }).catch(rethrowAsHttpError);
+  }
   const presentation = requireFound(
     stored.find(each => each.presentation_id === presentation_id),
     `Presentation ${presentation_id} not found for this product`,
   );
-  const { equivalence_units, sale_price } = presentation;
-  // A new size or price refers to the present unit of the product.
+  const { equivalence_units, sale_price, former_unit_id, has_own_price } = presentation;
   const isNew = item.equivalence_units !== equivalence_units || item.sale_price !== sale_price;
-  await presentation.save({ ...item, ...(isNew && { former_unit_id: null }) }).catch(rethrowAsHttpError);
+  const isDecidedAnew = isNew || (item.has_own_price ?? has_own_price) !== has_own_price;
+  const changes = {
+    ...item,
+    has_own_price: isDecidedAnew ? hasOwnPrice(item, selling_price) : has_own_price,
+    // A new size or price refers to the present unit of the product.
+    former_unit_id: isNew ? null : former_unit_id,
+  };
+  await presentation.save(changes).catch(rethrowAsHttpError);
   return presentation;
+}
+
+/**
+ * Whether a new price is the presentation's own. The proposed one is recognised by its amount, because programs send no
+ * `has_own_price`, or that of the previous price. One unit at the price of its product never has a price of its own.
+ */
+function hasOwnPrice(
+  { has_own_price, equivalence_units, sale_price }: PresentationItem,
+  selling_price: number | null,
+) {
+  // Earlier forms stored 0 for an empty price.
+  const isProposed = sale_price === proposePrice(selling_price ?? 0, equivalence_units);
+  return !isProposed || (has_own_price === true && equivalence_units !== 1);
 }

@@ -1,9 +1,10 @@
-import { followingPrice, type PricedProduct } from '../../../shared/presentationPrice.ts';
+import { followingPrice, isSameSize, type PricedProduct } from '../../../shared/presentationPrice.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, not } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
+import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { Product, productsCondition } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey } from '../../utils/input.ts';
@@ -28,7 +29,7 @@ const WITH_COMPANY_CATEGORY_AND_UNIT = {
 /** Columns with the codes that a scanner reads. */
 const CODES = ['sku', 'presentations.barcode'];
 const PRESENTATION_SUMMARY = {
-  columns: ['name', 'equivalence_units', 'former_unit_id', 'sale_price', 'is_active'],
+  columns: ['name', 'equivalence_units', 'has_own_price', 'former_unit_id', 'sale_price', 'is_active'],
 } as const;
 
 export function listProducts(companyId: number, query: ListQuery) {
@@ -190,10 +191,15 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
 /** Updates the prices that follow that of the product, or notes the unit to which the presentations still refer. */
 async function updatePresentations(before: PricedProduct, product: RecordOf<typeof Product>) {
   const { product_id, inventory_unit_id } = product;
-  const hasNewUnit = inventory_unit_id !== before.inventory_unit_id;
-  for (const presentation of await ProductPresentation.findAll({ where: { product_id } })) {
-    const sale_price = followingPrice(presentation, before, product);
-    const former_unit_id = hasNewUnit ? (presentation.former_unit_id ?? before.inventory_unit_id) : undefined;
+  const presentations = await ProductPresentation.findAll({ where: { product_id } });
+  const unitOf = ({ former_unit_id }: (typeof presentations)[number]) =>
+    former_unit_id ?? before.inventory_unit_id;
+  const unit_id = [inventory_unit_id, ...presentations.map(unitOf)].filter(id => id !== null);
+  const units = await MeasurementUnit.findAll({ where: { unit_id } });
+  for (const presentation of presentations) {
+    const unitId = unitOf(presentation);
+    const sale_price = followingPrice(presentation, before, product, units);
+    const former_unit_id = isSameSize(unitId, inventory_unit_id, units) ? null : unitId;
     await presentation.save({ sale_price, former_unit_id }).catch(rethrowAsHttpError);
   }
 }

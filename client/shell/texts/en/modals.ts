@@ -156,6 +156,7 @@ export const modals: typeof es.modals = {
     costPrice: 'Cost',
     noCost: 'Without a cost, all that you sell counts as profit.',
     sellingPrice: 'Selling price',
+    changePrice: 'These presentations change their price: {{changed}}.',
     keepPrice: 'These presentations keep their price: {{kept}}',
     description: 'Description',
     notes: 'Notes',

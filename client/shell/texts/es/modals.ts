@@ -155,6 +155,7 @@ export const modals = {
     costPrice: 'Costo',
     noCost: 'Sin costo, todo lo que vendas cuenta como utilidad.',
     sellingPrice: 'Precio de venta',
+    changePrice: 'Estas presentaciones cambian de precio: {{changed}}.',
     keepPrice: 'Estas presentaciones conservan su precio: {{kept}}',
     description: 'Descripción',
     notes: 'Notas',
