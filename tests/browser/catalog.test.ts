@@ -59,6 +59,20 @@ test('a product in stock cannot become a service, and others keep their unit whe
   expect(await page.getByRole('radio', { name: 'Servicio', exact: true }).isDisabled()).toBe(true);
 });
 
+test('the price of a service is changed in its own form', async () => {
+  const { owner } = await aShop({ products: [] });
+  const service = { name: 'Corte', item_type: 'service', selling_price: 15_000 };
+  const { product_id } = (await owner.post('/api/products', service)).body.data;
+  const page = await visit('/products', { person: owner });
+  await page.getByRole('button', { name: 'Editar' }).click();
+  await page.getByLabel('Precio de venta').fill('18.000');
+  await press(page, 'Actualizar Producto');
+  await page.getByRole('cell', { name: '$ 18.000' }).waitFor();
+  const { data } = (await owner.get(`/api/products/${product_id}`)).body;
+  expect(data).toMatchObject({ ...service, unit: 'servicio', selling_price: 18_000 });
+  expect(await page.getByRole('button', { name: 'Presentaciones' }).count()).toBe(0);
+});
+
 test('a list stays where it is when a product far down is deleted', async () => {
   const names = Array.from({ length: 45 }, (_, index) => ({ name: `Producto ${index}`, stock: 0 }));
   const { owner } = await aShop({ products: names });

@@ -90,7 +90,7 @@ export function ProductPriceFields({ form, unit, units, stored }: ProductPriceFi
       />
       <AmountField
         label={t('modals.product.sellingPrice')}
-        note={notes.filter(Boolean).join(' ')}
+        note={kind === 'product' ? notes.filter(Boolean).join(' ') : ''}
         after={
           <IconButton
             icon={Percent}

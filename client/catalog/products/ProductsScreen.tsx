@@ -60,9 +60,9 @@ export default function ProductsScreen() {
           notFound: t('errorMessages.productNotFound'),
         }}
         rights={rights}
-        isEditable={product => !isService(product)}
         moreActions={product =>
-          mayPresent
+          // A service is sold at its own price.
+          mayPresent && !isService(product)
             ? [{ icon: Boxes, label: t('presentations.action'), onChoose: () => setPresented(product) }]
             : []
         }

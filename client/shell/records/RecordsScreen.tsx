@@ -71,8 +71,6 @@ interface RecordsScreenProps<Row extends Named> {
   noteOf?: (row: Row) => ReactNode;
   markOf?: (row: Row) => ReactNode;
   toneOf?: (row: Row) => Tone | undefined;
-  /** False if the form does not support this record. */
-  isEditable?: (row: Row) => boolean;
   /** False if the user's rights do not include this record. */
   mayChange?: (row: Row) => boolean;
   moreActions?: (row: Row) => readonly RowAction[];
@@ -116,7 +114,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
     ),
   };
   const actionsFor = (row: Row) => {
-    const { mayChange = () => true, isEditable = () => true, moreActions = () => [] } = props;
+    const { mayChange = () => true, moreActions = () => [] } = props;
     const action = (icon: LucideIcon, label: string, dialog: DialogKind) => ({
       icon,
       label,
@@ -124,7 +122,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
     });
     return [
       action(Eye, t('common.view'), 'view'),
-      rights.update && mayChange(row) && isEditable(row) && action(Pencil, t('common.edit'), 'edit'),
+      rights.update && mayChange(row) && action(Pencil, t('common.edit'), 'edit'),
       ...moreActions(row),
       rights.delete && mayChange(row) && action(Trash2, t('common.delete'), 'remove'),
     ];
