@@ -186,6 +186,22 @@ test.each([
   expect(await shop.stockOf(product_id)).toBe(30);
 });
 
+test('a pack takes the pieces that it had when it was ordered, though the catalog has another size by now', async () => {
+  const shop = await aShop({ products: [{ stock: 30 }] });
+  const product_id = shop.products[0] as number;
+  const { presentation_id } = await aPresentation(shop, { equivalence_units: 4 });
+  const line = { product_id, presentation_id, quantity: 1, unit_price: 14_000 };
+  const ordered = { ...line, presentation_name: 'Six-pack', presentation_equivalence_units: 6 };
+  const payments = [{ payment_method_id: shop.cash, amount: 28_000 }];
+  const { sale_id } = await createSale(shop, { saleItems: [ordered, line], payments });
+  const { saleItems } = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+  expect(saleItems).toMatchObject([
+    { presentation: { name: 'Six-pack', equivalence_units: 6 } },
+    { presentation: { equivalence_units: 4 } },
+  ]);
+  expect(await shop.stockOf(product_id)).toBe(20);
+});
+
 test('the last tenth of three can be sold, and three shares of a price make the whole price', async () => {
   const shop = await aShop({ products: [{ stock: 0.3 }] });
   const product_id = shop.products[0] as number;

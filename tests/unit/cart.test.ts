@@ -106,15 +106,12 @@ test('a saved sale opens with its total, and its goods count as available', () =
   expect([5, 6].map(quantity => exceedsStock({ ...onShelf, quantity }))).toEqual([false, true]);
 });
 
-test('a package needs the stock of its present size, unless it was sold before', () => {
+test('a package keeps the size that it had when it was added to the order', () => {
   const [small, large] = [6, 12].map(units => ({ ...pack, equivalence_units: units }));
   const line = { ...newLine(rice, small), quantity: 2 };
   const today = { ...rice, available_quantity: 20, presentations: [large] } as unknown as ProductChoice;
-  const lines = [line, { ...line, sold_item_id: 1 }].map(each => withCurrentStock(each, today));
-  expect(lines.map(each => [exceedsStock(each), shortageOf(each).needed])).toEqual([
-    [true, 24],
-    [false, 12],
-  ]);
+  const now = withCurrentStock(line, today);
+  expect([exceedsStock(now), shortageOf(now)]).toMatchObject([false, { needed: 12, limit: 20 }]);
 });
 
 test.each([

@@ -51,6 +51,7 @@ function itemOf(line: CartLine) {
     product_id,
     sold_item_id,
     presentation_id: presentation?.presentation_id,
+    presentation_name: presentation?.name,
     presentation_equivalence_units: presentation?.equivalence_units,
     quantity,
     unit_price,

@@ -32,7 +32,7 @@ export interface CartLine {
   tax_rate?: number | undefined;
   /** Stock when the product was picked, in stock units; undefined for a service. */
   available_quantity?: number | undefined;
-  /** Item of the saved or cancelled sale from which the line comes. Its presentation keeps the size that was sold. */
+  /** Item of the saved or cancelled sale from which the line comes. */
   sold_item_id?: number | undefined;
   /** Quantity that the saved sale has already sold, and that cannot be removed again. */
   restored_quantity?: number | undefined;
@@ -75,12 +75,9 @@ export const isSameProductAndPrice = (line: CartLine, other: CartLine) =>
 export const currentPresentationOf = ({ presentation }: CartLine, product: ProductChoice | undefined) =>
   product?.presentations?.find(each => each.presentation_id === presentation?.presentation_id);
 
-/** Line with the current stock and presentation: a box may hold fewer pieces than when it was added. */
-export function withCurrentStock(line: CartLine, product?: ProductChoice): CartLine {
-  if (isServiceLine(line)) return line;
-  const presentation = (!line.sold_item_id && currentPresentationOf(line, product)) || line.presentation;
-  return { ...line, available_quantity: product?.available_quantity ?? 0, presentation };
-}
+/** Line with the current stock. Its presentation keeps the size that it had when it was added, like its price. */
+export const withCurrentStock = (line: CartLine, product?: ProductChoice): CartLine =>
+  isServiceLine(line) ? line : { ...line, available_quantity: product?.available_quantity ?? 0 };
 
 /** Name of the product with its presentation, for texts that show nothing else of the line. */
 export const nameOf = ({ product, presentation }: CartLine) =>

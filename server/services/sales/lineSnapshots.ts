@@ -34,16 +34,20 @@ export function findSoldLine(
   return alike.find(isNamed) ?? alike.find(sold => sold.unit_price === unit_price) ?? alike[0];
 }
 
-export const snapshotFromCatalog = (presentation: Presentation | undefined): Snapshot | undefined =>
+/** Presentation of a new line. It has the size with which it was ordered: the catalog may have changed since. */
+export const snapshotFromCatalog = (
+  presentation: Presentation | undefined,
+  { presentation_equivalence_units: ordered }: RequestedLine,
+): Snapshot | undefined =>
   presentation && {
     presentation_name: presentation.name,
-    presentation_equivalence_units: presentation.equivalence_units || null,
+    presentation_equivalence_units: ordered || presentation.equivalence_units || null,
     presentation_sale_price: presentation.sale_price || null,
     presentation_unit_id: presentation.presentation_unit_id,
   };
 
 /**
- * Snapshot of the presentation for a sale line. A name in the request takes precedence; a size in the request is
+ * Snapshot of the presentation for a sale line. A name in the request takes precedence; a size without a presentation is
  * ignored.
  */
 export function snapshotOf(line: RequestedLine, presentation: Snapshot | undefined): Snapshot {

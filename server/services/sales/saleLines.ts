@@ -66,7 +66,7 @@ export async function buildSaleItemsData(
     if (presentation) requireSaleableQuantity(presentation, line.quantity, sold?.quantity);
     return {
       ...line,
-      ...snapshotOf(line, sold ?? snapshotFromCatalog(presentation)),
+      ...snapshotOf(line, sold ?? snapshotFromCatalog(presentation, line)),
       item_type: product.item_type,
       cost_price: line.cost_price ?? product.cost_price ?? 0,
       line_total: roundMoney(line.quantity * line.unit_price - line.discount + line.tax),
