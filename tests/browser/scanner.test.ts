@@ -167,6 +167,8 @@ test.each<[speeds: number[], control: string | RegExp, ...presses: (string | Reg
       typeof name === 'string'
         ? dialog.getByLabel(name, { exact: true })
         : dialog.getByRole('button', { name });
+    // What the dialog reads first enables its controls.
+    await expect.poll(() => control.isEnabled()).toBe(true);
     const before = await readCounter(page);
     await scanEverything(
       await scanner(page),
