@@ -164,7 +164,7 @@ test('a location selected on the device filters reports only for users who can c
   await place.selectOption('Bodega');
   await page.getByText('No se Encontró Stock Crítico').waitFor();
   await signIn(page, await aColleague(owner, 'reader'));
-  await page.reload();
+  await page.goto('/reports/critical-stock-levels');
   await rice.waitFor();
   expect(await chosenText()).toBe('Todas las Ubicaciones');
   await page.goto('/reports/selling-report');

@@ -14,24 +14,25 @@ export async function visit(place: string, { shell, person, ...options }: Visit 
   const context = await openBrowser({ baseURL: address, ...options });
   if (shell) await context.addInitScript(shell);
   const page = await context.newPage();
-  if (person) {
-    // A page of the same origin gives access to localStorage without starting the client.
-    await page.goto('/health');
-    await signIn(page, person);
-  }
+  if (person) await signIn(page, person);
   await page.goto(place);
   return page;
 }
 
-/** Stores the user's session in localStorage. The next page load uses it. */
-export const signIn = (page: Page, { token, user }: Person) =>
-  page.evaluate(
+/**
+ * Stores the user's session in localStorage. Leaves the client for a page of the same origin, because the client loads
+ * itself again when it notices another session. The next page load uses the session.
+ */
+export async function signIn(page: Page, { token, user }: Person) {
+  await page.goto('/health');
+  await page.evaluate(
     session => {
       localStorage.setItem('token', session.token);
       localStorage.setItem('user', JSON.stringify(session.user));
     },
     { token, user },
   );
+}
 
 /** localStorage key of the open accounts of a terminal. */
 export const accountsKey = ({ user }: Person, terminal_id: number) =>
