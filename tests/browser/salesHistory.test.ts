@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Client } from '../../server/model/catalog/client.ts';
+import { openSecondTill } from '../support/bar.ts';
 import { findAccessibilityViolations } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
@@ -401,15 +402,21 @@ test('sales on credit without a client are paid one by one, not starting with th
   expect(open).toMatchObject([{ sale_id: oldest.sale_id, paid: 0 }]);
 });
 
-test('a cancellation refunds only the payments that its dialog lists', async () => {
+test('a cancellation refunds only the payments that its dialog lists, with money of the till that received them', async () => {
   const shop = await anOpenShop();
   const [sale] = await lend(shop, 1);
   await settle(shop, sale?.sale_id, 400);
   await SalePayment.update({ received_at: '2026-03-14 10:05:00' }, { sale_id: sale?.sale_id });
-  const page = await visit('/pos-orders', { person: shop.owner, viewport: { width: 1280, height: 800 } });
+  // The user works at another till.
+  const counter = `/pos-sale/${await openSecondTill(shop)}`;
+  const page = await visit(counter, { person: shop.owner, viewport: { width: 1280, height: 800 } });
+  await page.getByText('Caja 2').waitFor();
+  await page.goto('/pos-orders');
   await press(page, 'Anular venta');
   const question = page.getByRole('alertdialog');
-  await question.getByText(/^Efectivo: \$\s400 · 14\/03\/2026 10:05$/).waitFor();
+  await question.getByText(/^Efectivo: \$\s400 · 14\/03\/2026 10:05 · Caja 1$/).waitFor();
+  await question.getByText(/^Devuelve \$\s400 con dinero de Caja 1, no de la caja/).waitFor();
+  await question.getByText('Los productos vuelven a Counter.').waitFor();
   await settle(shop, sale?.sale_id, 600);
   await press(page, 'Anular venta');
   await page.getByText('La venta cambió en otra caja. Revisa los valores.').waitFor();
@@ -419,6 +426,6 @@ test('a cancellation refunds only the payments that its dialog lists', async () 
   await press(page, 'Anular venta');
   await page
     .getByRole('dialog', { name: 'Venta cancelada' })
-    .getByText(/^Efectivo: \$\s400 · 14\/03\/2026 10:05\sEfectivo: \$\s600 · /)
+    .getByText(/^Efectivo: \$\s400 · 14\/03\/2026 10:05 · Caja 1\sEfectivo: \$\s600 · /)
     .waitFor();
 });

@@ -8,6 +8,7 @@ import { sumOf } from '../bill/money.ts';
 import type { PosSale } from '../sale.ts';
 import { type ChangedSale, useManualSteps } from '../useManualSteps.ts';
 import { useSaleTime } from '../useSaleTime.ts';
+import { useRefundSources } from './useRefundSources.ts';
 import './history.css';
 
 /** Cancels a sale after a confirmation. If manual steps remain, it stays open and shows them. */
@@ -18,7 +19,12 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
   const timeOf = useSaleTime();
   // Read again, because another terminal may have taken more money since the list was read.
   const { data: current, error, refetch } = useApiSnapshot<PosSale>(`/pos-sales/${sale.sale_id}`);
-  const { invoice_number, client, sale_date, total_amount } = current ?? sale;
+  const { invoice_number, client, location, sale_date, total_amount, payments } = current ?? sale;
+  const refundSources = useRefundSources()(payments).map(source => (
+    <strong key={source} className="sale-step refund-source">
+      {source}
+    </strong>
+  ));
   const cancelling = useOutboxMutation<void, ChangedSale>({
     change: () => ({
       method: 'POST',
@@ -38,6 +44,7 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
       title={t('posOrders.saleCancelled')}
       footer={<Button onClick={onClose}>{t('common.close')}</Button>}
     >
+      {refundSources}
       {manualSteps.map(step => (
         <p key={step} className="sale-step">
           {step}
@@ -53,12 +60,14 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
       onClose={onClose}
       onConfirm={() => cancelling.mutate()}
     >
+      {refundSources}
       {/* Identifies the sale: rows move when another terminal sells, so the press may have hit the wrong one. */}
       <strong>
         {[invoice_number, client?.name, timeOf(sale_date), money(total_amount)].filter(Boolean).join(' · ')}
       </strong>
       <br />
-      {t('posOrders.confirmCancelSale')} {error?.message}
+      {t('posOrders.confirmCancelSale')}{' '}
+      {location && t('posOrders.goodsReturnTo', { location: location.name })} {error?.message}
       {manualStepsOf({ ...current, status: 'CANCELLED' }).map(step => (
         <strong key={step} className="sale-step">
           {step}

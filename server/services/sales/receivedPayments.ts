@@ -6,6 +6,8 @@ import { onCreditSql } from './saleDebts.ts';
 
 /** Payment that was received for a sale. If a register session took it, it refers to the register that counts it. */
 export interface ReceivedPayment extends Omit<RecordOf<typeof SalePayment>, keyof ModelRecord> {
+  /** Terminal whose register holds the payment; null if it was received without a register. */
+  terminal_id: number | null;
   /** True if its register session is closed: the money was counted and must not change. */
   is_counted: boolean;
   /** True if a change of the sale must keep the payment: it was counted, or paid on a debt. */
@@ -22,7 +24,7 @@ type Flag = 'is_counted' | 'is_final' | 'is_cycle_over';
 /** Payments of the given sales, in the order in which they were stored. */
 export async function findReceivedPayments(saleIds: readonly number[]): Promise<ReceivedPayment[]> {
   const rows = await db.select<Omit<ReceivedPayment, Flag> & Record<Flag, number>>(
-    `SELECT payments.*, methods.name, methods.type,
+    `SELECT payments.*, methods.name, methods.type, sessions.terminal_id,
        CASE WHEN sessions.status = 'CLOSED' THEN 1 ELSE 0 END AS is_counted,
        CASE WHEN sessions.status = 'CLOSED' OR (${onCreditSql}) THEN 1 ELSE 0 END AS is_final,
        CASE WHEN cycles.status = 'CLOSED' THEN 1 ELSE 0 END AS is_cycle_over

@@ -12,6 +12,7 @@ import { readKey, readText } from '../../utils/input.ts';
 import { withOlderNames } from '../../utils/pagination.ts';
 import { UNIT_SUMMARY } from '../catalog/measurementUnitService.ts';
 import { findListPage } from '../listPage.ts';
+import { findTerminalNames } from '../terminals/terminalNames.ts';
 import { findReceivedPayments } from './receivedPayments.ts';
 
 const PRODUCT = ['product_id', 'name', 'sku', 'unit', 'item_type', 'image'] as const;
@@ -118,7 +119,7 @@ export async function listSales(company_id: number, { page, limit, ...filters }:
 type ServedSale = Awaited<ReturnType<typeof serveSales>>[number];
 
 async function serveSales(sales: JoinedSale[]) {
-  const payments = await fetchPaymentsForSaleIds(sales.map(sale => sale.sale_id));
+  const payments = await fetchPaymentsOfSales(sales);
   return sales.map(sale => ({
     ...sale,
     // Only the responses of the register contain these two.
@@ -157,10 +158,16 @@ function presentationOf(line: JoinedSale['saleItems'][number]) {
   };
 }
 
-/** Payments by sale, in the order in which they were stored. */
-async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
-  const served = (await findReceivedPayments(saleIds)).map(payment => {
+/** Payments of a company's sales, by sale, in the order in which they were stored. */
+async function fetchPaymentsOfSales(sales: readonly Pick<JoinedSale, 'sale_id' | 'company_id'>[]) {
+  const received = await findReceivedPayments(sales.map(({ sale_id }) => sale_id));
+  const terminals = await findTerminalNames(
+    sales[0]?.company_id ?? 0,
+    received.map(({ terminal_id }) => terminal_id),
+  );
+  const served = received.map(payment => {
     const { sale_payment_id, sale_id, payment_method_id, amount, notes, name, type, updated_at } = payment;
+    const { terminal_id } = payment;
     return {
       sale_payment_id,
       sale_id,
@@ -171,6 +178,9 @@ async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
       created_at: formatBusinessDateTimeForApi(payment.created_at),
       updated_at: formatBusinessDateTimeForApi(updated_at),
       paymentMethod: { payment_method_id, name: name ?? `Método #${payment_method_id}`, type },
+      /** Terminal whose register holds the money, and returns it if the sale is cancelled. */
+      terminal:
+        terminal_id === null ? null : { terminal_id, terminal_name: terminals.get(terminal_id) ?? '' },
       /** A closed register has counted the payment, so its amount and method cannot change. */
       ...(payment.is_counted && { is_counted: true }),
     };

@@ -170,7 +170,11 @@ export const posOrders: typeof es.posOrders = {
     'The server no longer has this sale. What you added to it is still here, on an account of its own.',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
+  goodsReturnTo: 'The products return to {{location}}.',
   handBack: '{{amount}} must be given back to the customer.',
+  refundFrom: 'Give back {{amount}} with money of {{till}}, not of the register where you work.',
+  refundFromClosed:
+    'Give back {{amount}} with the money that {{till}} has counted at its closing. If you take it from an open register, it will be missing there.',
   invoiceDue: {
     cancelled: {
       accepted: 'Invoice {{invoice}} has already been accepted: it needs a credit note.',

@@ -168,7 +168,11 @@ export const posOrders = {
   saleGoneDesc: 'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.',
   saleCancelled: 'Venta cancelada',
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
+  goodsReturnTo: 'Los productos vuelven a {{location}}.',
   handBack: 'Hay que devolver {{amount}} al cliente.',
+  refundFrom: 'Devuelve {{amount}} con dinero de {{till}}, no de la caja donde trabajas.',
+  refundFromClosed:
+    'Devuelve {{amount}} con el dinero que {{till}} ya contó al cerrar. Si lo sacas de una caja abierta, allí faltará.',
   /** What to do about the electronic invoice of a sale. */
   invoiceDue: {
     cancelled: {
