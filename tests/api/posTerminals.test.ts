@@ -81,9 +81,7 @@ test('while its register is open, neither a terminal nor its payment methods cha
     await owner.delete(`/api/payment-methods/${cash}`),
     await owner.delete(`${TERMINALS}/${terminal_id}`),
   ];
-  const reason =
-    `porque la terminal ${terminal_id} (Caja 1) tiene una caja abierta. ` +
-    `Cierra la sesión de caja ${session_id} antes de continuar.`;
+  const reason = 'porque la terminal Caja 1 tiene una caja abierta. Ciérrala antes de continuar.';
   for (const { status, body } of await attempts()) {
     expect([status, body.message]).toEqual([409, expect.stringContaining(reason)]);
   }

@@ -1,6 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { findTerminalNames } from './terminalNames.ts';
 
 /** Refuses changes of a terminal while its register is open. */
 export const assertNoOpenSessionForTerminal = (terminal_id: number, action: string) =>
@@ -27,15 +28,15 @@ export async function assertPaymentMethodNotUsedByOpenSession(
 async function refuseWhileOpen(where: object, action: string) {
   const session = await RegisterSession.findOne({
     where: { ...where, status: 'OPEN' },
-    include: { terminal: { columns: ['terminal_name'] } },
     order: { opened_at: 'desc', session_id: 'desc' },
   });
   if (!session) return;
-  const { session_id, terminal_id, terminal } = session;
-  const name = terminal?.terminal_name ? ` (${terminal.terminal_name})` : '';
+  const { company_id, terminal_id } = session;
+  const names = await findTerminalNames(company_id, [terminal_id]);
+  // Without keys of the database: a colleague may be selling at the till that has such a number in its name.
+  const name = names.get(terminal_id) ?? terminal_id;
   throw new HttpError(
     409,
-    `No se puede ${action} porque la terminal ${terminal_id}${name} tiene una caja abierta. ` +
-      `Cierra la sesión de caja ${session_id} antes de continuar.`,
+    `No se puede ${action} porque la terminal ${name} tiene una caja abierta. Ciérrala antes de continuar.`,
   );
 }

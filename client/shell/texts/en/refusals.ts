@@ -3,7 +3,7 @@ import type * as es from '../es/refusals.ts';
 /** English translations of the server's Spanish error messages. */
 export const refusals: typeof es.refusals = {
   // Registers and sales
-  'No se puede {{action}} porque la terminal {{terminal}} tiene una caja abierta. Cierra la sesión de caja {{session}} antes de continuar.':
+  'No se puede {{action}} porque la terminal {{terminal}} tiene una caja abierta. Ciérrala antes de continuar.':
     'You cannot {{action}} while the register of terminal {{terminal}} is open. Close it first.',
   'No se puede eliminar esta terminal porque tiene un ciclo administrativo abierto. Termínalo antes de continuar.':
     'You cannot delete this terminal while it has an open cycle. End it first.',
