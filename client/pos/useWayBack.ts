@@ -1,11 +1,12 @@
 import { useNavigate } from 'react-router';
-import { stepsToLastScreen } from '../shell/ui/dialogHistory.ts';
+import { mayLeaveScreen, stepsToLastScreen } from '../shell/ui/dialogHistory.ts';
 
 /** Returns to the previous screen, or to `home` if the window showed another site before. */
 export function useWayBack(home = '/pos-terminals') {
   const navigate = useNavigate();
   return () => {
     const steps = stepsToLastScreen();
-    return steps > 0 ? navigate(-steps) : navigate(home);
+    if (steps > 0) return navigate(-steps);
+    return mayLeaveScreen() && navigate(home);
   };
 }

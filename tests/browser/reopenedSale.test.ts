@@ -357,30 +357,45 @@ barTest('the table that is shown stays selected when the cashier signs in again'
   expect(await till.collect()).toBe(6000);
 });
 
-barTest('after a sale of another till, the computer is at its own again', async () => {
-  const shop = await aBar();
-  const other = await openSecondTill(shop);
-  await shop.sell(shop.products[2] ?? 0, 1, { terminal_id: other });
-  const till = await openCounter(shop, shop.owner);
-  await till.order('Agua');
-  await till.collect();
-  const restore = async (product: string) => {
-    await till.page.goto('/pos-orders');
-    await till.page
-      .getByRole('row', { name: product })
-      .getByRole('button', { name: 'Restaurar en POS' })
-      .click();
-    await till.main.getByText('Venta restaurada desde').waitFor();
-    // The sale screen of another till is only for this sale.
-    expect(await till.button('Crear mesa').count()).toBe(Number(product === 'Caja 1'));
-    await till.order('Pan');
-    expect(await till.collect()).toBe(2000);
-    await pauseBetweenPresses(till.page);
-  };
-  await restore('Caja 2');
-  await till.page.waitForURL('**/pos-orders');
-  await restore('Caja 1');
-  await till.order('Agua');
-  await till.collect();
-  expect(till.page.url()).toContain(`/pos-sale/${shop.terminal_id}`);
-});
+barTest(
+  'a sale of another till is not left with new goods unasked, and then the computer is at its own again',
+  async () => {
+    const shop = await aBar();
+    const other = await openSecondTill(shop);
+    await shop.sell(shop.products[2] ?? 0, 1, { terminal_id: other });
+    const till = await openCounter(shop, shop.owner);
+    await till.order('Agua');
+    await till.collect();
+    const restore = async (terminal: string, tryToLeave = async () => {}) => {
+      await till.page.goto('/pos-orders');
+      await till.page
+        .getByRole('row', { name: terminal })
+        .getByRole('button', { name: 'Restaurar en POS' })
+        .click();
+      await till.main.getByText('Venta restaurada desde').waitFor();
+      // The sale screen of another till is only for this sale.
+      expect(await till.button('Crear mesa').count()).toBe(Number(terminal === 'Caja 1'));
+      await till.order('Pan');
+      await tryToLeave();
+      expect(await till.collect()).toBe(2000);
+      await pauseBetweenPresses(till.page);
+    };
+    const questions: string[] = [];
+    till.page.on('dialog', dialog => {
+      questions.push(dialog.message());
+      return dialog.dismiss();
+    });
+    await restore('Caja 2', async () => {
+      await till.press('Volver atrás');
+      await expect.poll(() => questions).toHaveLength(1);
+      await till.page.goBack();
+      await expect.poll(() => questions).toHaveLength(2);
+      expect(questions.at(-1)).toMatch(/tiene productos sin cobrar, que se quedan en Caja 2\./);
+    });
+    await till.page.waitForURL('**/pos-orders');
+    await restore('Caja 1');
+    await till.order('Agua');
+    await till.collect();
+    expect(till.page.url()).toContain(`/pos-sale/${shop.terminal_id}`);
+  },
+);

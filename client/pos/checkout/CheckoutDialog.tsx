@@ -23,6 +23,8 @@ import './checkout.css';
 
 interface CheckoutDialogProps extends BillDialogProps {
   maySellOnCredit: boolean;
+  /** Name of the till whose register takes the money, if it is not the one where the cashier works. */
+  otherTill: string | undefined;
   cart: Pick<Cart, 'problem' | 'isVerifying'>;
   onCharge: (charge: Charge) => void;
 }
@@ -36,7 +38,7 @@ const hasChoice = (bill: Bill, due: number) =>
 
 /** Charges a bill in two steps: the choice between payment and credit, and then its details. */
 export function CheckoutDialog(props: CheckoutDialogProps) {
-  const { bill, methods, maySellOnCredit, cart, onEdit, onCharge, onClose } = props;
+  const { bill, methods, maySellOnCredit, otherTill, cart, onEdit, onCharge, onClose } = props;
   const { total, restoreMovement: saved, splitGuests } = bill;
   const { t } = useTexts();
   const money = useMoney();
@@ -107,6 +109,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
       submit={submitButtons[step]}
       onClose={onClose}
     >
+      {otherTill && <Notice tone="warn">{t('checkout.otherTill', { till: otherTill })}</Notice>}
       {step === 'choice' && (
         <>
           <div className="ways pair">

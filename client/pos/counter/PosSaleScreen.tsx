@@ -67,7 +67,7 @@ export default function PosSaleScreen() {
     },
   });
   const isBusy = open !== undefined || busyAccountId !== undefined;
-  const { isOtherTill, isOver, openElsewhere } = useVisit(tabs, terminalId, isBusy);
+  const { isOtherTill, isOver, openElsewhere } = useVisit(tabs, terminalId, terminalState, isBusy);
   const isLocked = busyAccountId !== undefined || sent !== undefined || isOver;
   useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, terminalState, isLocked, onOpen: show });
@@ -144,7 +144,7 @@ export default function PosSaleScreen() {
 
       {open && (
         <SaleDialogs
-          {...{ open, terminalId, terminalState, tabs, cart }}
+          {...{ open, terminalId, isOtherTill, terminalState, tabs, cart }}
           onCharge={chargeActive}
           onClose={close}
         />

@@ -18,6 +18,8 @@ import type { OpenDialog } from './useOpenDialog.ts';
 interface SaleDialogsProps {
   open: OpenDialog;
   terminalId: string;
+  /** True if the screen is open for a single account of another till. */
+  isOtherTill: boolean;
   terminalState: TerminalState;
   tabs: SaleTabs;
   cart: Cart;
@@ -27,7 +29,7 @@ interface SaleDialogsProps {
 
 /** The open dialog of the sale screen. There is one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
-  const { open, terminalId, terminalState, tabs, cart, onCharge, onClose } = props;
+  const { open, terminalId, isOtherTill, terminalState, tabs, cart, onCharge, onClose } = props;
   const { session, methods, may } = terminalState;
   const billProps = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
   const unanswered = useOutboxEntries()
@@ -56,6 +58,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
         <CheckoutDialog
           {...billProps}
           cart={cart}
+          otherTill={isOtherTill ? terminalState.name : undefined}
           maySellOnCredit={may('sale.credit.create')}
           onCharge={onCharge}
         />

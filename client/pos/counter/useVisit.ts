@@ -1,10 +1,13 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
-import { isNewVisit } from '../../shell/ui/dialogHistory.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { isNewVisit, useLeaveConfirmation } from '../../shell/ui/dialogHistory.ts';
 import { avoidSharedAccount } from '../account/avoidSharedAccount.ts';
 import { selectForVisit } from '../account/selection.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { addedGoods } from '../bill/posTab.ts';
+import type { TerminalState } from '../register/useTerminalState.ts';
 import { readTill, rememberTill } from '../till.ts';
 import { useWayBack } from '../useWayBack.ts';
 
@@ -15,7 +18,13 @@ import { useWayBack } from '../useWayBack.ts';
  *
  * `openElsewhere` is the order that the window would continue if another one did not show it.
  */
-export function useVisit({ accounts, all: tabs, active }: SaleTabs, terminalId: string, isBusy: boolean) {
+export function useVisit(
+  { accounts, all: tabs, active }: SaleTabs,
+  terminalId: string,
+  terminalState: Pick<TerminalState, 'name'>,
+  isBusy: boolean,
+) {
+  const { t } = useTexts();
   const { key, state } = useLocation();
   const accountId: string = state?.accountId ?? '';
   const goBack = useWayBack('/pos-orders');
@@ -31,8 +40,14 @@ export function useVisit({ accounts, all: tabs, active }: SaleTabs, terminalId: 
   }, [accounts, key]);
 
   const isOtherTill = accountId !== '' && readTill() !== terminalId;
-  const isOver = isOtherTill && !isBusy && !tabs.some(({ id }) => id === accountId);
-  const mayReturn = useAccountEntry(accountId) === undefined && isOver;
+  const account = tabs.find(({ id }) => id === accountId);
+  const isOver = isOtherTill && !isBusy && !account;
+  const isSent = useAccountEntry(accountId) !== undefined;
+  const mayReturn = !isSent && isOver;
+  // Nobody at this till would look for goods on an account of another one.
+  const leavesGoods = isOtherTill && !isSent && account && addedGoods(account).length > 0;
+  const leavingNote = t('sale.leavesGoods', { name: account?.name, till: terminalState.name });
+  useLeaveConfirmation(leavesGoods ? () => window.confirm(leavingNote) : undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: returns once
   useEffect(() => {
     if (mayReturn) goBack();

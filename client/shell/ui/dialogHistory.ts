@@ -26,6 +26,26 @@ let currentIndex = 0;
 /** True if Back or Forward has led to another screen since the last call of `isNewVisit`. */
 let hasReturned = false;
 
+/** Asks whether to leave the screen; undefined while nothing would be left behind there. */
+let confirmLeaving: (() => boolean) | undefined;
+
+export const mayLeaveScreen = () => confirmLeaving?.() ?? true;
+
+/** Asks before the user leaves the screen by Back, as long as `ask` is given. */
+export function useLeaveConfirmation(ask: (() => boolean) | undefined) {
+  const isNeeded = ask !== undefined;
+  useEffect(() => {
+    confirmLeaving = ask;
+    return () => {
+      confirmLeaving = undefined;
+    };
+  });
+  useEffect(() => {
+    // The entry to return to if the user stays.
+    if (isNeeded) currentIndex = readHistoryState().idx ?? 0;
+  }, [isNeeded]);
+}
+
 export function useDialogHistoryEntry() {
   useEffect(() => {
     const { isOfDialog, idx = 0, ...state } = readHistoryState();
@@ -70,9 +90,15 @@ function handlePopState(event: PopStateEvent) {
     window.history.go(currentIndex - state.idx);
     return;
   }
-  const isBack = state.idx < currentIndex;
+  const steps = currentIndex - state.idx;
+  const isSkipped = isBelowDialog && steps > 0;
+  if (!isSkipped && steps !== 0 && !mayLeaveScreen()) {
+    event.stopImmediatePropagation();
+    window.history.go(steps);
+    return;
+  }
   currentIndex = state.idx;
-  if (isBelowDialog && isBack) {
+  if (isSkipped) {
     // The entries of the dialog and of its screen look the same, so one step back skips both. The first screen of the window stays.
     event.stopImmediatePropagation();
     window.history.replaceState(state, '');
