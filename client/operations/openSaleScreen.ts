@@ -10,8 +10,13 @@ export const nameOfTerminal = ({ terminal_id, terminal_name }: NamedTerminal) =>
 export const saleScreenAddress = (terminal: NamedTerminal) =>
   `/pos-sale/${terminal.terminal_id}?${new URLSearchParams({ terminalName: nameOfTerminal(terminal) })}`;
 
-/** Options for `navigate`: the sale screen is opened for this account only, not for the next customers. */
-export const forAccount = (accountId: string) => ({ state: { accountId } });
+/**
+ * Options for `navigate`: the sale screen is opened for this account only, not for the next customers. It mentions
+ * changes that the account already had (`hasOldChanges`).
+ */
+export const forAccount = (accountId: string, hasOldChanges = false) => ({
+  state: { accountId, hasOldChanges },
+});
 
 /** Goes to a path that leads to the sale screen. The desktop shell shows each terminal in its own window. */
 export function goToSaleScreen(path: string, navigate: NavigateFunction) {

@@ -318,8 +318,11 @@ barTest(
     await press('Vender');
     await main.getByRole('heading', { name: 'Mesa 1' }).waitFor();
 
-    // What she adds to the sale stays in front of her until it is paid.
+    // She gives up a first change. What she adds then stays in front of her until it is paid.
     await reopen();
+    await till.order('Agua');
+    await reopen();
+    await press('Abrirla como está guardada');
     await till.order('Pan');
     await page.reload();
     await press('Volver atrás');

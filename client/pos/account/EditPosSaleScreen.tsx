@@ -8,7 +8,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { accountsStoreOf } from './accounts.ts';
-import { applyPosSaleRestore, lockReasonOf } from './restoredSale.ts';
+import { applyPosSaleRestore, isUnchangedSale, lockReasonOf } from './restoredSale.ts';
 import { readSavedSale } from './useReopenedSale.ts';
 
 const SALES = '/pos-orders';
@@ -39,7 +39,10 @@ export default function EditPosSaleScreen() {
       .change(applyPosSaleRestore(sale))
       .then(after => {
         if (!after) return refuse(t('saleEdit.failed'));
-        navigate(saleScreenAddress(terminal), { replace: true, ...forAccount(after.activeTabId) });
+        const account = after.tabs.find(({ id }) => id === after.activeTabId);
+        const hasOldChanges = account?.restoreMovement !== undefined && !isUnchangedSale(account);
+        const options = forAccount(after.activeTabId, hasOldChanges);
+        navigate(saleScreenAddress(terminal), { replace: true, ...options });
       });
   }, [sale, isError, navigate, t]);
 

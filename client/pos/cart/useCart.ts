@@ -91,7 +91,11 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     // Measured from 0, so that a first quantity below 1 does not count as a reduction.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 }, true);
   };
-  const mayClear = !isLocked && lines.length > 0 && !lines.some(line => refusalOf(line, { quantity: 0 }));
+  /** Empties the account, but for the saved sale. Undefined if a line cannot be reduced to this quantity. */
+  const clearTo = (quantityOf: (line: CartLine) => number) =>
+    isLocked || lines.length === 0 || lines.some(line => refusalOf(line, { quantity: quantityOf(line) }))
+      ? undefined
+      : () => tabs.edit(tab => ({ ...tab, ...emptyAccount() }));
 
   return {
     lines,
@@ -122,7 +126,9 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     measure,
     share: (line: CartLine) => onOpen({ dialog: 'split', line }),
     /** Removes all lines. Undefined if there are none, or if one of them cannot be removed. */
-    clear: mayClear ? () => tabs.edit(tab => ({ ...tab, ...emptyAccount() })) : undefined,
+    clear: clearTo(() => 0),
+    /** Removes what was changed of a saved sale. Undefined if one of its additions cannot be removed. */
+    discardChanges: clearTo(line => line.restored_quantity ?? 0),
 
     add,
     /** Adds a product. With several presentations, the cashier chooses one first. */

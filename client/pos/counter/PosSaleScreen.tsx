@@ -10,6 +10,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
 import { migrateAccounts } from '../account/migrateAccounts.ts';
+import { OldChangesNotice } from '../account/OldChangesNotice.tsx';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
 import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
@@ -129,6 +130,7 @@ export default function PosSaleScreen() {
             </div>
           </Notice>
         )}
+        <OldChangesNotice {...{ tabs, cart }} />
         {showsTabs && !isOtherTill && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
         {sent?.fate.state !== 'refused' && <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />}
         {terminalState.isGone && <GoneTerminal />}

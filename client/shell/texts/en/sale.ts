@@ -314,4 +314,6 @@ export const saleEdit: typeof es.saleEdit = {
   noTerminal: 'The sale has no terminal where it could be changed.',
   noItems: 'The sale has no products to change.',
   failed: 'The sale could not be loaded.',
+  oldChanges: 'This sale already had unsaved changes.',
+  discard: 'Open it as saved',
 };

@@ -313,4 +313,6 @@ export const saleEdit = {
   noTerminal: 'La venta no tiene una terminal asociada para editarla en POS.',
   noItems: 'La venta no tiene productos cargados para editar.',
   failed: 'No se pudo cargar la venta para editar.',
+  oldChanges: 'Esta venta ya tenía cambios sin guardar.',
+  discard: 'Abrirla como está guardada',
 };
