@@ -3,7 +3,7 @@ import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
 import type { OpenRegister, SessionPaymentMethod } from '../../client/operations/openRegister.ts';
 import { type Bill, billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { amountsOf, newLine } from '../../client/pos/bill/cart.ts';
-import { changeLine } from '../../client/pos/bill/lineChanges.ts';
+import { addLine, changeLine, removeLine } from '../../client/pos/bill/lineChanges.ts';
 import {
   deductChange,
   mainMethod,
@@ -484,6 +484,17 @@ test('removing a person after another has paid divides only her share among the 
 test('a person without a balance can be removed even if all others have paid', () => {
   const late = newGuest('Sol', '0');
   expect(removeSplitGuest(shared(paid, late), late.id, 'COP')?.splitGuests).toEqual([paid]);
+});
+
+test('a method that was chosen before the order changed is not chosen for the new order', () => {
+  const byCard = aBill({ splitPayments: [typed(CARD)] });
+  const water = newLine({ product_id: 2, name: 'Agua', selling_price: 9200 } as ProductChoice);
+  const both = addLine(byCard, water);
+  const other = removeLine(addLine(byCard, water), pizza.key);
+  const methodsOf = [byCard, both, other, changeLine(byCard, pizza.key, { quantity: 2 })].map(
+    tab => settle(billOf(tab)).method?.payment_method_id,
+  );
+  expect(methodsOf).toEqual([CARD, CASH, CASH, CASH]);
 });
 
 test('amounts typed for another total do not count as payments', () => {

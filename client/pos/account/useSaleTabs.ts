@@ -19,9 +19,8 @@ export function useSaleTabs(terminalId: string) {
   const edit = (change: (tab: PosTab) => PosTab, id = active.id) =>
     accounts.change(state => {
       const tab = shownTabs(state).find(each => each.id === id);
-      const changed = tab && !findAccountEntry(id) && change(tab);
-      if (!changed || changed === tab) return state;
-      const next = changed.cartItems === tab.cartItems ? changed : { ...changed, isAsSold: undefined };
+      const next = tab && !findAccountEntry(id) && change(tab);
+      if (!next || next === tab) return state;
       const isNew = tab === state.draft;
       return {
         ...state,

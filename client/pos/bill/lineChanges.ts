@@ -5,6 +5,14 @@ import { emptyAccount, type PosTab } from './posTab.ts';
 
 // Changes of the lines of an account. Each applies to its current state, which another window may have changed.
 
+/** Replaces the lines. The payment that was chosen for the earlier ones, perhaps by another customer, no longer applies. */
+const withLines = (tab: PosTab, cartItems: CartLine[]): PosTab => ({
+  ...tab,
+  cartItems,
+  splitPayments: [],
+  isAsSold: undefined,
+});
+
 /** Changes a line as displayed. Only its difference to the saved sale is stored. */
 export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>): PosTab {
   const line = linesOf(tab).find(each => each.key === key);
@@ -12,7 +20,7 @@ export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>):
   const next = addedPartOf({ ...line, ...values });
   const { cartItems } = tab;
   const place = cartItems.findIndex(each => each.key === key);
-  return { ...tab, cartItems: place < 0 ? [...cartItems, next] : cartItems.with(place, next) };
+  return withLines(tab, place < 0 ? [...cartItems, next] : cartItems.with(place, next));
 }
 
 /** Part of a displayed line that was added to its saved sale. */
@@ -27,12 +35,12 @@ export function addedPartOf(whole: CartLine): CartLine {
 export function addLine(tab: PosTab, picked: CartLine): PosTab {
   const known = linesOf(tab).find(line => isSameProductAndPrice(line, picked));
   if (known) return changeLine(tab, known.key, { quantity: known.quantity + 1 });
-  return { ...tab, cartItems: [...tab.cartItems, picked] };
+  return withLines(tab, [...tab.cartItems, picked]);
 }
 
 export function removeLine(tab: PosTab, key: string): PosTab {
   const cartItems = tab.cartItems.filter(line => line.key !== key);
   // Discount and tax of the whole order must not apply to the next one.
   if (cartItems.length === 0) return { ...tab, ...emptyAccount() };
-  return { ...tab, cartItems, ...(tab.splitSourceKey === key && { splitGuests: [] }) };
+  return { ...withLines(tab, cartItems), ...(tab.splitSourceKey === key && { splitGuests: [] }) };
 }

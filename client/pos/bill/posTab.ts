@@ -67,6 +67,7 @@ export const emptyAccount = () => ({
   orderLevelTax: 0,
   splitPayments: [],
   splitGuests: [],
+  isAsSold: undefined,
 });
 
 export function nextTableName(tabs: readonly PosTab[]): string {

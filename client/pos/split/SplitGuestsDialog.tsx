@@ -23,14 +23,17 @@ import {
 import { SplitGuestCard } from './SplitGuestCard.tsx';
 import './split.css';
 
-/** Payment method chosen for the last guest. It outlasts the dialog, because the next guest is likely to use it, too. */
-const chosenMethod = createStore<number | undefined>(undefined);
+/**
+ * Payment method chosen for the last guest of an account. It outlasts the dialog, because the next guest is likely to use
+ * it, too.
+ */
+const chosenMethod = createStore<{ payment_method_id: number; accountId: string } | undefined>(undefined);
 
 /** Guests who share a line, each with the share and its payments. */
 export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const payment_method_id = chosenMethod.use();
+  const chosen = chosenMethod.use();
   const { currency } = bill;
   const guests = guestsOf(bill, currency);
   const line = sharedLine(bill);
@@ -66,8 +69,8 @@ export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialog
             guest={guest}
             methods={methods}
             onChange={values => onEdit(tab => editGuest(tab, guest.id, currency, values))}
-            method={mainMethod([{ payment_method_id }], methods)}
-            onChooseMethod={chosenMethod.set}
+            method={mainMethod(chosen?.accountId === bill.id ? [chosen] : [], methods)}
+            onChooseMethod={payment_method_id => chosenMethod.set({ payment_method_id, accountId: bill.id })}
             onRemove={() => remove(guest)}
           />
         ))}
