@@ -1,13 +1,10 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
-import type { SessionPaymentMethod } from '../../client/operations/openRegister.ts';
 import {
   CLOSE_COLUMNS,
-  type Count,
   changeSign,
   closingTotals,
-  countedMethodOf,
   groupRegistersForOpening,
   openingMethodsOf,
   useVisibleColumns,
@@ -56,18 +53,13 @@ test('closing totals compare counted and sold amounts, and an unreadable count h
 });
 
 test.each([
-  { keys: ['±', 2000], counted: -2000 },
-  { keys: [2000, '±'], counted: -2000 },
-  { keys: ['±', 2000, '±'], counted: 2000 },
-  { keys: [-3000, '±'], counted: 3000 },
-  { keys: ['±'], counted: -5000 },
-])('a register that has received 5000 has the count $counted after the keys $keys', ({ keys, counted }) => {
-  const cash = { net_sales_amount: 5000 } as SessionPaymentMethod;
-  const press = (count: Partial<Count>, key: string | number) => ({
-    ...count,
-    ...(typeof key === 'number' ? { typed: key } : changeSign(countedMethodOf(cash, count))),
-  });
-  expect(countedMethodOf(cash, keys.reduce(press, {})).counted).toBe(counted);
+  { text: '2000', changed: '-2000' },
+  { text: '-3.000', changed: '3.000' },
+  { text: '', changed: '-' },
+  { text: '0', changed: '-' },
+  { text: '2..000', changed: '-2..000' },
+])('changing the sign of "$text" gives "$changed"', ({ text, changed }) => {
+  expect(changeSign(text)).toBe(changed);
 });
 
 type Columns = ReturnType<typeof useVisibleColumns>;

@@ -14,7 +14,6 @@ import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isCash } from '../bill/payments.ts';
 import { useSaleTime } from '../useSaleTime.ts';
-import { type Count, countedMethodOf } from './registerSessionForm.ts';
 import { useCloseWhenDone } from './useCloseWhenDone.ts';
 import { type ClosingValues, goOnWithEnter, useClosingColumns } from './useClosingColumns.tsx';
 import './register.css';
@@ -45,10 +44,14 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   // Cash comes first, because it is counted first, and Enter goes on to the amounts below.
   const methods = (summary.data?.methods ?? []).toSorted((a, b) => Number(isCash(b)) - Number(isCash(a)));
   const form = useForm<ClosingValues>({ defaultValues: { description: '', notes: [] } });
-  const [counts, setCounts] = useState<Record<number, Partial<Count>>>({});
-  const rows = methods.map(method => countedMethodOf(method, counts[method.session_method_id]));
-  const { columns, settings } = useClosingColumns(rows, form, ({ session_method_id: key }, count) =>
-    setCounts({ ...counts, [key]: { ...counts[key], ...count } }),
+  const [counts, setCounts] = useState<Record<number, number>>({});
+  const rows = methods.map(method => ({
+    ...method,
+    // Until the cashier types an amount, it is the received one.
+    counted: counts[method.session_method_id] ?? method.net_sales_amount,
+  }));
+  const { columns, settings } = useClosingColumns(rows, form, ({ session_method_id: key }, counted) =>
+    setCounts({ ...counts, [key]: counted }),
   );
 
   /** Message about who closed the session, when and with how much. It can be this user, if the response was lost. */

@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../shared/amounts.ts';
+import { readAmount, roundMoney } from '../../../shared/amounts.ts';
 import type { SessionPaymentMethod } from '../../operations/openRegister.ts';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
 import { mainMethod } from '../bill/payments.ts';
@@ -40,22 +40,16 @@ export function openingMethodsOf({ methods }: CashSessionRow, base: number, open
 /** `counted` is NaN while the typed amount is invalid, and so are totals that include it. */
 type Counted = Pick<SessionPaymentMethod, 'opening_amount' | 'net_sales_amount'> & { counted: number };
 
-/** Amount in a field, and its sign beside it, which phones change with a button: their keypad has no minus. */
-export interface Count {
-  typed: number;
-  isNegated: boolean;
-}
-export type CountedMethod = SessionPaymentMethod & Counted & Count;
+export type CountedMethod = SessionPaymentMethod & Counted;
 
-/** Counted amount of a payment method. Until the cashier types one, it is the received amount. */
-export function countedMethodOf(method: SessionPaymentMethod, count: Partial<Count> = {}): CountedMethod {
-  const { typed = method.net_sales_amount, isNegated = false } = count;
-  return { ...method, typed, isNegated, counted: isNegated ? 0 - typed : typed };
+/**
+ * Text of an amount after the button has changed its sign: the keypad of a phone has no minus. Where there is no amount
+ * yet, the minus belongs to the one that is typed next.
+ */
+export function changeSign(text: string): string {
+  if (text.startsWith('-')) return text.slice(1);
+  return text === '' || readAmount(text) === 0 ? '-' : `-${text}`;
 }
-
-/** An amount that was typed with a minus loses it, instead of getting a second one. */
-export const changeSign = ({ typed, isNegated }: Count): Partial<Count> =>
-  typed < 0 ? { typed: 0 - typed } : { isNegated: !isNegated };
 
 export function closingTotals(rows: readonly Counted[]): Counted {
   const sum = (name: keyof Counted) => roundMoney(rows.reduce((total, row) => total + row[name], 0));

@@ -1,5 +1,5 @@
 import { Diff } from 'lucide-react';
-import type { KeyboardEvent, ReactNode } from 'react';
+import type { KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
 import { currencySign, difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
@@ -8,10 +8,11 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { cellLabelsOf, type FieldColumn } from '../../shell/ui/FieldTable.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
+import { isAllSelected, selectAll } from '../../shell/ui/selectOnFocus.ts';
+import { typeInto } from '../../shell/ui/typeInto.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
 import {
   type CloseColumn,
-  type Count,
   type CountedMethod,
   changeSign,
   closingTotals,
@@ -38,6 +39,19 @@ export function goOnWithEnter(event: KeyboardEvent<HTMLInputElement>) {
   (next ?? remark)?.focus();
 }
 
+/** Changes the sign of the amount in the field of the pressed button. */
+function changeSignInField({ currentTarget }: MouseEvent) {
+  const field = currentTarget.parentElement?.querySelector('input');
+  if (!field) return;
+  // The next digit still replaces a selected amount, with its sign, but follows a minus that stands alone.
+  const isReplaced = isAllSelected(field);
+  typeInto(field, changeSign(field.value));
+  if (field.value === '-') {
+    field.focus();
+    field.setSelectionRange(1, 1);
+  } else if (isReplaced) selectAll(field);
+}
+
 /** True if the register can hold less than its initial amount, because more was paid out than received. */
 const canBeNegative = ({ opening_amount, net_sales_amount }: CountedMethod) =>
   opening_amount > 0 || net_sales_amount < 0;
@@ -46,7 +60,7 @@ const canBeNegative = ({ opening_amount, net_sales_amount }: CountedMethod) =>
 export function useClosingColumns(
   rows: readonly CountedMethod[],
   form: UseFormReturn<ClosingValues>,
-  onCount: (row: CountedMethod, count: Partial<Count>) => void,
+  onCount: (row: CountedMethod, counted: number) => void,
 ) {
   const { t } = useTexts();
   const money = useMoney();
@@ -74,8 +88,7 @@ export function useClosingColumns(
       label={`${nameOf(row)} · ${t('register.changeSign')}`}
       // Keeps the focus in the field, and so the keypad open.
       onMouseDown={event => event.preventDefault()}
-      aria-pressed={row.isNegated}
-      onClick={() => onCount(row, changeSign(row))}
+      onClick={changeSignInField}
     />
   );
 
@@ -90,14 +103,19 @@ export function useClosingColumns(
         <AmountField
           {...labelsOf('amount', row)}
           placeholder={t('register.countedPlaceholder')}
-          before={<span>{(row.isNegated ? '-' : '') + currencySign(currency)}</span>}
+          // Away from the digits, which are at the end of the field.
+          before={
+            <>
+              {canBeNegative(row) && changeSignButton(row)}
+              <span>{currencySign(currency)}</span>
+            </>
+          }
           isSigned
           {...(row.opening_amount > 0 && {
             note: t('register.withoutBase', { base: money(row.opening_amount) }),
           })}
-          after={canBeNegative(row) && changeSignButton(row)}
-          amount={row.typed}
-          onAmount={(typed = Number.NaN) => onCount(row, { typed })}
+          amount={row.counted}
+          onAmount={(counted = Number.NaN) => onCount(row, counted)}
           onKeyDown={goOnWithEnter}
         />
       ),

@@ -10,14 +10,16 @@ export function selectAll(field: HTMLInputElement) {
   field.select();
 }
 
+export const isAllSelected = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
+  selectionStart === 0 && selectionEnd === value.length;
+
 /** Properties for a field whose text is replaced by typing: it is selected on focus, so that 6 does not become 61. */
 export const selectOnFocus = {
   onFocus: ({ currentTarget }: OnInput<FocusEvent>) => selectAll(currentTarget),
   /** The default action would remove the selection at the end of the press. */
   onMouseDown(event: OnInput<MouseEvent>) {
     const { currentTarget: field } = event;
-    const isSelected = field.selectionStart === 0 && field.selectionEnd === field.value.length;
-    if (field === document.activeElement && (field === selectedByPress || !isSelected)) return;
+    if (field === document.activeElement && (field === selectedByPress || !isAllSelected(field))) return;
     event.preventDefault();
     field.focus();
     selectAll(field);
