@@ -59,13 +59,16 @@ test('the code on a package finds its product in the stock lists and among filte
 });
 
 test('goods are received at the location shown, and both stock lists show them immediately', async () => {
-  const { owner, company_id } = await aShop({ products: [{ name: 'Panela', stock: 3 }] });
+  const { owner, company_id, products } = await aShop({ products: [{ name: 'Panela', stock: 3 }] });
   await Location.create({ company_id, name: 'Bodega' });
+  const box = { product_id: products[0], name: 'Caja', equivalence_units: 50, sale_price: 90_000 };
+  await owner.post('/api/product-presentations', box);
   const page = await visit('/inventory-overview', { person: owner });
   await rowOf(page, 'Counter').waitFor();
   await page.getByLabel('Buscar por ubicación').fill('BODE');
   await rowOf(page, 'Counter').waitFor({ state: 'hidden' });
   await press(page, 'Agregar stock');
+  await page.getByText('no en paquetes: Caja = 50.').waitFor();
   await page.getByLabel('Cantidad *').fill('1.200');
   await press(page, 'Añadir Movimiento');
   await page.getByText('¿Son 1200 o 1,2?').waitFor();

@@ -252,6 +252,7 @@ export const modals: typeof es.modals = {
     addLocation: 'Create location',
     quantity: 'Quantity',
     quantityPlaceholder: 'Enter quantity',
+    noPackages: 'The quantity is counted in {{unit}}, not in packages: {{packages}}.',
     lot: 'Lot',
     lotPlaceholder: 'E.g. L-2026-07',
     expiry: 'Expiry date',

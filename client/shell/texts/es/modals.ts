@@ -251,6 +251,7 @@ export const modals = {
     addLocation: 'Crear punto',
     quantity: 'Cantidad',
     quantityPlaceholder: 'Introducir cantidad',
+    noPackages: 'La cantidad se cuenta en {{unit}}, no en paquetes: {{packages}}.',
     lot: 'Lote',
     lotPlaceholder: 'Ej. L-2026-07',
     expiry: 'Fecha de vencimiento',
