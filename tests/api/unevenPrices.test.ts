@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/catalogTypes.ts';
 import type { SessionPaymentMethod } from '../../client/operations/openRegister.ts';
+import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
 import { type Charge, saleRequest } from '../../client/pos/account/saleRequests.ts';
 import { type Bill, billOf } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
+import { changeLine } from '../../client/pos/bill/lineChanges.ts';
 import { newSplitPayment, settle } from '../../client/pos/bill/payments.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import { editGuest, guestsOf, payShare, splitLineAmongGuests } from '../../client/pos/bill/splitGuests.ts';
@@ -231,4 +233,20 @@ test('a line with a full discount has no negative tax from rounding errors', asy
   expect(saleItems[0]?.tax).toBeLessThan(0);
   const { body } = await shop.sell(gift as number, 1, { saleItems });
   expect(body.data.sale).toMatchObject({ subtotal: 1108.9, discount: 108.9, tax: 0, total_amount: 1000 });
+});
+
+test('goods added to a saved sale are taxed at the rate that was typed, not at that of its rounded cents', async () => {
+  const shop = await anOpenShop({ products: [{ price: 0.25, stock: 100 }] });
+  const { owner, products, location_id, terminal_id, cash } = shop;
+  const sweet = { product_id: products[0], name: 'Dulce', selling_price: 0.25 } as ProductChoice;
+  const order = { ...createPosTab(), cartItems: [{ ...newLine(sweet), tax_rate: 8.25 }] };
+  const payments = [{ payment_method_id: cash, amount: 0.27 }];
+  const place = { location_id, terminal_id };
+  const { path, body } = saleRequest(billOf(order, 'USD'), place, { payments, change: 0 });
+  const { sale_id } = (await owner.post(`/api${path}`, body)).body.data.sale;
+  const saved: SavedSale = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+  const opened = saleToPosTab({ ...saved, readAt: 1 });
+  const [line] = billOf(opened, 'USD').lines;
+  expect(billOf(opened, 'USD').total).toBe(0.27);
+  expect(billOf(changeLine(opened, line?.key ?? '', { quantity: 40 }), 'USD').total).toBe(10.83);
 });

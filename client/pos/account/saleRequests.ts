@@ -45,7 +45,16 @@ const payerOf = (bill: Bill) => {
 };
 
 function itemOf(line: CartLine) {
-  const { product_id, sold_item_id, presentation, quantity, unit_price, cost_price } = line;
+  const {
+    product_id,
+    sold_item_id,
+    presentation,
+    quantity,
+    unit_price,
+    cost_price,
+    discount_rate,
+    tax_rate,
+  } = line;
   const { discount, tax } = amountsOf(line);
   return {
     product_id,
@@ -58,5 +67,7 @@ function itemOf(line: CartLine) {
     cost_price,
     discount,
     tax,
+    discount_rate,
+    tax_rate,
   };
 }

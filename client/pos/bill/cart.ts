@@ -157,16 +157,24 @@ export function amountsOf({ quantity, unit_price, discount_rate = 0, tax_rate = 
   return { gross, discount, tax, total: gross - discount + tax };
 }
 
-type SoldAmounts = Record<'quantity' | 'unit_price' | 'discount' | 'tax', number>;
+type SoldAmounts = Record<'quantity' | 'unit_price' | 'discount' | 'tax', number> &
+  Partial<Record<'discount_rate' | 'tax_rate', number | null>>;
 
 /**
- * Discount and tax rates of a saved line, derived from its amounts. Not rounded, so that an unchanged line costs the
- * same to the cent. A changed line keeps its rates.
+ * Discount and tax rates of a saved line: those that were typed, or else derived from its amounts and not rounded, so
+ * that an unchanged line costs the same to the cent. A changed line keeps its rates.
  */
-export function ratesOf({ quantity, unit_price, discount, tax }: SoldAmounts) {
+export function ratesOf({ quantity, unit_price, discount, tax, ...typed }: SoldAmounts) {
   const gross = quantity * unit_price;
-  const rate = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0);
-  return { discount_rate: rate(discount, gross), tax_rate: rate(tax, gross - discount) };
+  const rateOf = (part: number, whole: number, rate?: number | null) => {
+    // Other programs may have changed the amount alone.
+    if (rate && roundMoney((whole * rate) / 100) === part) return rate;
+    return whole > 0 ? (part / whole) * 100 : 0;
+  };
+  return {
+    discount_rate: rateOf(discount, gross, typed.discount_rate),
+    tax_rate: rateOf(tax, gross - discount, typed.tax_rate),
+  };
 }
 
 /** Total as the server calculates it, from the lines and from discount and tax of the whole order (`orderLevel`). */

@@ -1,4 +1,4 @@
-import { integer, money, quantity } from '../../lib/model/columns.ts';
+import { decimal, integer, money, quantity } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { itemType } from '../catalog/product.ts';
 import { presentationSnapshot } from '../catalog/productPresentation.ts';
@@ -16,6 +16,9 @@ export const PosSaleItem = defineModel('PosSaleItem', {
     cost_price: money().default(0).min(0),
     discount: money().default(0).min(0),
     tax: money().default(0).min(0),
+    /** Percentages that the cashier typed for discount and tax. Their amounts are rounded, so they do not tell them. */
+    discount_rate: decimal(9, 4).nullable(),
+    tax_rate: decimal(9, 4).nullable(),
     line_total: money().min(0),
     ...presentationSnapshot,
     /** Unit of the presentation at the time of the sale. */

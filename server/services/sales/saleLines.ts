@@ -19,6 +19,8 @@ export interface SaleLine {
   cost_price: number;
   discount: number;
   tax: number;
+  discount_rate: number | null;
+  tax_rate: number | null;
   line_total: number;
   presentation_id: number | null;
   presentation_name: string | null;
@@ -123,6 +125,8 @@ function readLine(item: LineForm) {
     // Client programs add up amounts with floating-point noise, and an amount slightly below 0 could not be stored.
     discount: roundQuantity(readAmount(item.discount)),
     tax: roundQuantity(readAmount(item.tax)),
+    discount_rate: readRate(item.discount_rate),
+    tax_rate: readRate(item.tax_rate),
     presentation_id: readKey(item.presentation_id) ?? null,
     sold_item_id: readKey(item.sold_item_id),
     ...readSnapshot(item),
@@ -132,6 +136,12 @@ function readLine(item: LineForm) {
 /** Reads an optional amount. An unreadable one becomes NaN, which is refused when it is stored. */
 export function readAmount(value: unknown): number {
   return value === undefined || value === null || value === '' ? 0 : (readDecimal(value) ?? Number.NaN);
+}
+
+/** Only the amounts of a line count, so a rate that cannot be stored is left out, and not refused. */
+function readRate(value: unknown): number | null {
+  const rate = readDecimal(value) ?? 0;
+  return rate > 0 && rate < 10_000 ? rate : null;
 }
 
 function readSnapshot({ presentation, ...item }: LineForm) {
