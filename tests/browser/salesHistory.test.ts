@@ -410,7 +410,7 @@ test('a cancellation refunds only the payments that its dialog lists, with money
   // The user works at another till.
   const counter = `/pos-sale/${await openSecondTill(shop)}`;
   const page = await visit(counter, { person: shop.owner, viewport: { width: 1280, height: 800 } });
-  await page.getByText('Caja 2').waitFor();
+  await page.getByText(`Caja 2 · ${shop.owner.user.full_name}`).waitFor();
   await page.goto('/pos-orders');
   await press(page, 'Anular venta');
   const question = page.getByRole('alertdialog');

@@ -1,4 +1,5 @@
 import { ArrowLeft, LayoutGrid, Plus, Wallet, X } from 'lucide-react';
+import { useSession } from '../../shell/session/session.ts';
 import { ReloadButton } from '../../shell/start/ReloadButton.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
@@ -23,6 +24,7 @@ export function SaleHeader(props: SaleHeaderProps) {
   const { tabs, cart, showsTabs, onShowTabs, isOtherTill, terminalState, onRegister } = props;
   const { session, isReady, reading } = terminalState;
   const { t } = useTexts();
+  const user = useSession()?.user;
   const goBack = useWayBack();
   const addTab = () => {
     tabs.add();
@@ -36,7 +38,11 @@ export function SaleHeader(props: SaleHeaderProps) {
     <header className="sale-bar">
       <IconButton icon={ArrowLeft} label={t('sale.back')} onClick={goBack} />
       <h1 className="title one-line">
-        {t('sale.title')} <small className="note two-lines">{terminalState.name}</small>
+        {t('sale.title')}{' '}
+        <small className="note two-lines">
+          {/* On a shared till, sales are booked on the user who signed in last. */}
+          {[terminalState.name, user?.full_name || user?.username].filter(Boolean).join(' · ')}
+        </small>
       </h1>
       <ReloadButton />
       {!isOtherTill && (
