@@ -269,6 +269,13 @@ test('a debt can be paid into another open register while that of the sale is cl
   await page.getByRole('link', { name: 'Abrir caja' }).click();
   await page.getByRole('dialog', { name: 'Abrir caja' }).waitFor();
 
+  const elsewhere = (await owner.post('/api/locations', { name: 'Norte' })).body.data.location_id;
+  const cashier = await aColleague(owner, 'cashier', { location_id: elsewhere });
+  const hers = await visit('/credit-accounts', { person: cashier });
+  await hers.getByRole('button', { name: 'Abonar' }).first().click();
+  // Not to the terminal of the sale, which she has no access to.
+  expect(await hers.getByRole('link', { name: 'Abrir caja' }).getAttribute('href')).toBe('/pos-terminals');
+
   const sessions: number[] = [];
   for (const terminal_name of ['Caja 2', 'Caja 3']) {
     const registers = [{ name: terminal_name, payment_method_ids: [cash] }];
@@ -279,7 +286,7 @@ test('a debt can be paid into another open register while that of the sale is cl
   }
   await page.goto('/credit-accounts');
   await page.getByRole('button', { name: 'Abonar' }).first().click();
-  await page.getByText('La caja de la venta no está abierta').waitFor();
+  await page.getByText('La caja de la venta está cerrada').waitFor();
   expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
   await page.getByLabel('Terminal').selectOption('Caja 3');
   await press(page, 'Confirmar abono');

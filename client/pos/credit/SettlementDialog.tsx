@@ -3,8 +3,10 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
 import { clientLabel } from '../../catalog/clientLabel.ts';
+import type { Terminal } from '../../operations/terminalTypes.ts';
 import { OutboxNotice } from '../../shell/outbox/OutboxNotice.tsx';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
+import { useChoices } from '../../shell/records/choices.ts';
 import { combineQueries } from '../../shell/records/lists.ts';
 import { useLoadedState } from '../../shell/records/useLoadedState.ts';
 import { useApiSnapshot } from '../../shell/records/useSnapshot.ts';
@@ -117,17 +119,22 @@ export function SettlementDialog({ account, sale, onClose }: SettlementDialogPro
   );
 }
 
-/** Says that no register is open, with a link to open one: at this till, or else at the terminal of the sale. */
+/**
+ * Says that no register is open, with a link to open one: at this till, or else at the terminal of the sale, if the user
+ * has access to it.
+ */
 function NoRegister({ sale }: { sale: CreditSale | undefined }) {
   const mayOpen = usePermissions().hasPermission('posRegisterSessions', 'create');
-  const till = readTill() ?? sale?.terminal_id;
-  const to = till ? `/pos-sale/${till}` : '/pos-terminals';
+  const terminals = useChoices<Terminal>('/pos-terminals');
+  const findTerminal = (id: unknown) => terminals.data?.find(each => String(each.terminal_id) === String(id));
+  const terminal = findTerminal(readTill()) ?? findTerminal(sale?.terminal_id);
+  const to = terminal ? `/pos-sale/${terminal.terminal_id}` : '/pos-terminals';
   return (
     <EmptyStateWithLink
       icon={LockKeyhole}
       title="settlement.noRegister"
       note="settlement.noRegisterNote"
-      link={mayOpen && { to, text: 'settlement.openRegister' }}
+      link={mayOpen && !terminals.isPending && { to, text: 'settlement.openRegister' }}
     />
   );
 }

@@ -242,7 +242,8 @@ export const settlement: typeof es.settlement = {
   method: 'Payment method',
   terminal: 'Terminal',
   chooseTerminal: 'Select the terminal that takes the money',
-  otherTerminal: 'The register of the sale is not open: the money goes into the one that you choose.',
+  otherTerminal:
+    'The register of the sale is closed, or you have no access to it: the money goes into the one that you choose.',
   noRegister: 'No register is open',
   noRegisterNote: 'The payment goes into a register. Open one and come back to this account.',
   openRegister: 'Open register',

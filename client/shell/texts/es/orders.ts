@@ -244,7 +244,8 @@ export const settlement = {
   method: 'Metodo de pago',
   terminal: 'Terminal',
   chooseTerminal: 'Selecciona la terminal que recibe el dinero',
-  otherTerminal: 'La caja de la venta no está abierta: el dinero entra en la que elijas.',
+  otherTerminal:
+    'La caja de la venta está cerrada, o no tienes acceso a ella: el dinero entra en la que elijas.',
   noRegister: 'No hay ninguna caja abierta',
   noRegisterNote: 'El abono entra en una caja. Ábrela y vuelve a esta cuenta.',
   openRegister: 'Abrir caja',
