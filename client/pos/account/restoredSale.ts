@@ -31,7 +31,7 @@ export function lockReasonOf(sale: PosSale) {
 
 /** Account for a saved sale. A cancelled one has returned its goods and its money, and opens as a new sale. */
 export function saleToPosTab(sale: SavedSale): PosTab {
-  const { invoice_number, client_id } = sale;
+  const { sale_id, invoice_number, client_id, payments } = sale;
   if (sale.status !== 'CANCELLED')
     return { ...createPosTab(`Factura ${invoice_number}`), restoreMovement: sale };
   const { discount, tax } = orderLevelAmountsOf(sale);
@@ -49,6 +49,7 @@ export function saleToPosTab(sale: SavedSale): PosTab {
     notes: sale.notes ?? '',
     orderLevelDiscount: discount,
     orderLevelTax: tax,
+    cancelledSale: { sale_id, invoice_number, payments },
   };
 }
 

@@ -53,6 +53,8 @@ export interface PosTab {
   restoreMovement?: SavedSale | undefined;
   /** True for a cancelled sale that was opened as a new one, until its lines are changed. */
   isAsSold?: boolean | undefined;
+  /** Cancelled sale that is sold again by this account. Its payments have to be given back. */
+  cancelledSale?: Pick<SavedSale, 'sale_id' | 'invoice_number' | 'payments'> | undefined;
 }
 
 /** New account. The default name is that of a terminal's first account. */
@@ -68,6 +70,7 @@ export const emptyAccount = () => ({
   splitPayments: [],
   splitGuests: [],
   isAsSold: undefined,
+  cancelledSale: undefined,
 });
 
 export function nextTableName(tabs: readonly PosTab[]): string {

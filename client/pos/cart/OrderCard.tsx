@@ -11,6 +11,7 @@ import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isPartPaid } from '../bill/bill.ts';
 import { nameOf } from '../bill/cart.ts';
 import { canSplitPayment, initialPaymentRows, setSplitPayments } from '../bill/payments.ts';
+import { RefundNotice } from '../RefundNotice.tsx';
 import { useFocusFallback } from '../useFocusFallback.ts';
 import { CartLineRow } from './CartLineRow.tsx';
 import type { ChargeButton } from './chargeButton.ts';
@@ -72,6 +73,7 @@ export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children
         )}
       </p>
       <div className="cart">
+        <RefundNotice account={bill} />
         {restoreMovement && (
           <Notice tone="brand" icon={History}>
             <strong>{t('sale.restored', { invoice: restoreMovement.invoice_number })}</strong>

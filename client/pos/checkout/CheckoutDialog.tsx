@@ -15,6 +15,7 @@ import {
 } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
+import { RefundNotice } from '../RefundNotice.tsx';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { CheckoutStep } from './CheckoutStep.tsx';
 import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
@@ -109,6 +110,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
       submit={submitButtons[step]}
       onClose={onClose}
     >
+      <RefundNotice account={bill} />
       {otherTill && <Notice tone="warn">{t('checkout.otherTill', { till: otherTill })}</Notice>}
       {step === 'choice' && (
         <>

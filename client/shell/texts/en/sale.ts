@@ -33,6 +33,8 @@ export const sale: typeof es.sale = {
   restored: 'Sale reopened from {{invoice}}',
   restoredNote: 'It is kept as a change. You can finish the sale as usual.',
   partPaidNote: 'Money was paid on this credit sale already. Only the rest is charged.',
+  refundDue:
+    'The sale {{invoice}} was voided. {{amount}} must be given back to the customer, unless this was done already.',
   save: 'Save changes',
   giveBack: 'Give back',
   changePayment: 'Change the payment',

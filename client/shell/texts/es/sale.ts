@@ -31,6 +31,7 @@ export const sale = {
   restored: 'Venta restaurada desde {{invoice}}',
   restoredNote: 'Movimiento guardado como edición. Puedes terminar la venta normalmente.',
   partPaidNote: 'Esta cuenta fiada ya tiene abonos. Se cobra solo lo que falta.',
+  refundDue: 'La venta {{invoice}} se anuló. Hay que devolver {{amount}} al cliente, si aún no se ha hecho.',
   save: 'Guardar cambios',
   giveBack: 'Devolver',
   changePayment: 'Cambiar el pago',
