@@ -21,12 +21,14 @@ export interface GuestPaymentDialogProps {
   method: SessionPaymentMethod | undefined;
   onChooseMethod: (payment_method_id: number) => void;
   onChange: (values: (guest: Guest) => Partial<SplitGuest>) => void;
+  /** Receives the change for the guest, who may still wait for it when the dialog is closed. */
+  onChangeDue: (amount: number) => void;
   onClose: () => void;
 }
 
 /** Adds a payment of one guest, who can pay the share with several methods. */
 export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
-  const { guest, methods, method, onChooseMethod, onChange, onClose } = props;
+  const { guest, methods, method, onChooseMethod, onChange, onChangeDue, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const { currency } = useSettings();
@@ -44,6 +46,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   const pay = () => {
     if (!method) return;
     onChange(payShare(method.payment_method_id, amount));
+    onChangeDue(change);
     const note = t('splitBill.addedNote', { amount: money(Math.min(amount, balance)), name });
     const back = change > 0 ? ` ${t('checkout.change')}: ${money(change)}` : '';
     toastService.success(t('splitBill.added'), note + back);

@@ -1,5 +1,5 @@
 import { HandCoins, Undo2, UserMinus } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -9,9 +9,10 @@ import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { amountError, writeAmount } from '../../shell/values/amounts.ts';
 import { isPending } from '../bill/splitGuests.ts';
+import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import { GuestPaymentDialog, type GuestPaymentDialogProps, GuestPayments } from './GuestPaymentDialog.tsx';
 
-interface SplitGuestCardProps extends Omit<GuestPaymentDialogProps, 'onClose'> {
+interface SplitGuestCardProps extends Omit<GuestPaymentDialogProps, 'onChangeDue' | 'onClose'> {
   onRemove: () => void;
 }
 
@@ -22,6 +23,13 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
   const money = useMoney();
   const { name, amount, share, paid, balance } = guest;
   const [isPaying, setPaying] = useState(false);
+  const [changeDue, showChangeDue] = useState(0);
+  useEffect(() => {
+    if (changeDue === 0) return;
+    const hide = () => showChangeDue(0);
+    window.addEventListener('click', hide, { capture: true });
+    return () => window.removeEventListener('click', hide, { capture: true });
+  }, [changeDue]);
   const hasPaid = guest.payments.length > 0;
   const isOwing = isPending(guest);
   const undo = () => {
@@ -56,6 +64,7 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
         </strong>
       </p>
       <GuestPayments guest={guest} methods={methods} />
+      <ChangeDue amount={changeDue} />
       <div className="line">
         <Button kind="soft" icon={HandCoins} disabled={!isOwing} onClick={() => setPaying(true)}>
           {t('splitBill.charge')}
@@ -65,7 +74,9 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
         </Button>
         <IconButton icon={UserMinus} label={t('splitBill.remove')} disabled={hasPaid} onClick={onRemove} />
       </div>
-      {isPaying && <GuestPaymentDialog {...props} onClose={() => setPaying(false)} />}
+      {isPaying && (
+        <GuestPaymentDialog {...props} onChangeDue={showChangeDue} onClose={() => setPaying(false)} />
+      )}
     </li>
   );
 }
