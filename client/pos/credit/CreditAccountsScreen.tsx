@@ -1,3 +1,4 @@
+import { useIsFetching } from '@tanstack/react-query';
 import { HandCoins } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
@@ -22,6 +23,12 @@ export default function CreditAccountsScreen() {
   /** The last search whose results have been compared with the selection. */
   const [appliedSearch, setAppliedSearch] = useState('');
   const [open, setOpen] = useState<CreditDialog>();
+  // After a payment, the old balances stay until they have been read again, which takes long on a slow line.
+  const isRefreshing =
+    useIsFetching({
+      predicate: ({ queryKey: [path], state }) =>
+        state.isInvalidated && String(path).startsWith(CREDIT_ACCOUNTS_PATH),
+    }) > 0;
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
     setChosen(account);
@@ -47,7 +54,7 @@ export default function CreditAccountsScreen() {
   return (
     <>
       <DebtFigures />
-      <div className="credit-accounts">
+      <div className="credit-accounts" aria-busy={isRefreshing}>
         <div className="credit-clients">
           <CreditClients list={list} chosen={account} onChoose={choose} />
         </div>
