@@ -384,9 +384,9 @@ test('clients of the same name can be distinguished, and the history shows the w
   await page.getByText('2 cuentas de Ana - 300 222').waitFor();
   await page.getByLabel('Valor del abono').fill('1.500');
   await press(page, 'Confirmar abono');
-  await page.getByText(/^Abonado \$\s1\.000 de \$\s1\.500 el /).waitFor();
+  await page.getByText(/^Abonado \$\s1\.000 el .*, de un pago de \$\s1\.500 que/).waitFor();
   await page
-    .getByText(/^Abonado \$\s500 de \$\s1\.500 el /)
+    .getByText(/^Abonado \$\s500 el .*, de un pago de \$\s1\.500 que/)
     .first()
     .waitFor();
 });

@@ -17,10 +17,11 @@ export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
   const { t, language } = useTexts();
   const money = useMoney();
   const writeDate = useDate();
-  const amountOf = ({ amount, whole_amount }: CreditSale['payments'][number]) =>
+  /** For a payment that was divided, its whole amount: the client remembers that one. */
+  const wholeOf = ({ amount, whole_amount }: CreditSale['payments'][number]) =>
     whole_amount !== null && whole_amount > amount
-      ? t('creditAccounts.partOf', { part: money(amount), whole: money(whole_amount) })
-      : money(amount);
+      ? t('creditAccounts.partOf', { whole: money(whole_amount) })
+      : '';
   const dayOf = (time: string) => `${formatShopTime(time, 'weekday', language)} ${writeDate(time)}`;
   // The history also contains sales that were never owed.
   const isDebt = sale.balance > 0 || sale.payments.some(({ notes }) => isSettlementNote(notes));
@@ -31,9 +32,10 @@ export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
       {sale.payments.map(payment => (
         <p key={payment.sale_payment_id} className="note">
           {t(isDebt ? 'creditAccounts.paid' : 'creditAccounts.paidAtCounter', {
-            amount: amountOf(payment),
+            amount: money(payment.amount),
             day: dayOf(payment.received_at),
           })}
+          {wholeOf(payment)}
         </p>
       ))}
     </>

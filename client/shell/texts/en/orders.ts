@@ -218,7 +218,7 @@ export const creditAccounts: typeof es.creditAccounts = {
   restOf: 'Balance {{amount}}',
   paid: 'Paid {{amount}} on account, {{day}}',
   paidAtCounter: 'Paid {{amount}} on {{day}}',
-  partOf: '{{part}} of {{whole}}',
+  partOf: ', of a payment of {{whole}} that also covered other sales',
   pay: 'Take payment',
   allPaid: 'This client owes nothing.',
   historyTitle: 'Credit history',

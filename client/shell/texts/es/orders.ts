@@ -218,8 +218,8 @@ export const creditAccounts = {
   restOf: 'Saldo {{amount}}',
   paid: 'Abonado {{amount}} el {{day}}',
   paidAtCounter: 'Pagado {{amount}} el {{day}}',
-  /** Amount of a payment that was divided among several sales. */
-  partOf: '{{part}} de {{whole}}',
+  /** Follows the part of a payment that one of several sales has received. */
+  partOf: ', de un pago de {{whole}} que también cubrió otras ventas',
   pay: 'Abonar',
   allPaid: 'Este cliente no debe nada.',
   historyTitle: 'Historico de fiados',
