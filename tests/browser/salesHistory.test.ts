@@ -38,7 +38,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   const row = page.getByRole('row', { name: old.invoice_number });
   await row.waitFor();
   await page.getByLabel('Buscar').fill('Rosa');
-  await page.getByText('Para buscar un cliente o un cajero, usa los filtros.').waitFor();
+  await page.getByText('usa los filtros, que cubren las 100 ventas más recientes.').waitFor();
   await page.getByLabel('Buscar').fill(old.invoice_number.slice(-7));
   await page.getByText('1 pedido POS').waitFor();
   expect(await findAccessibilityViolations(page)).toEqual([]);

@@ -77,7 +77,10 @@ export default function PosOrdersScreen() {
           hasRowDetails={false}
           empty={
             <Empty icon={ReceiptText} title={t('common.noDataAvailable')}>
-              {!filter.filteredRows && t(list.isNarrowed ? 'posOrders.searchNote' : 'posOrders.emptyNote')}
+              {!filter.filteredRows &&
+                t(list.isNarrowed ? 'posOrders.searchNote' : 'posOrders.emptyNote', {
+                  count: MAX_NEWEST_SALES,
+                })}
             </Empty>
           }
         />

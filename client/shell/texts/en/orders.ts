@@ -104,7 +104,8 @@ export const posOrders: typeof es.posOrders = {
   completed: 'Completed',
   cancelled: 'Cancelled',
   emptyNote: 'Every sale that you charge or lend at a terminal is kept here.',
-  searchNote: 'This searches invoice numbers. To find a client or a cashier, use the filters.',
+  searchNote:
+    'This searches invoice numbers. A day, such as 20261229, finds its sales. To find a client or a cashier, use the filters, which cover the {{count}} newest sales.',
   occasional: 'Walk-in client',
 
   figures: {

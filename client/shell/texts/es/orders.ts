@@ -103,7 +103,8 @@ export const posOrders = {
   completed: 'Completado',
   cancelled: 'Cancelado',
   emptyNote: 'Aquí queda cada venta que cobras o fías en una terminal.',
-  searchNote: 'Aquí se busca por número de factura. Para buscar un cliente o un cajero, usa los filtros.',
+  searchNote:
+    'Aquí se busca por número de factura. Con un día, como 20261229, salen sus ventas. Para buscar un cliente o un cajero, usa los filtros, que cubren las {{count}} ventas más recientes.',
   occasional: 'Cliente ocasional',
 
   figures: {
