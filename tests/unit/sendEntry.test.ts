@@ -179,6 +179,14 @@ test.each([
   },
 );
 
+test('an entry keeps its place among the others when its status changes', () => {
+  signInCompany(1);
+  const sales = [1, 2, 3].map(sentAt => ({ ...aSale(), sentAt }));
+  for (const sale of sales) storeEntry(sale);
+  for (const sale of sales.slice(0, 2)) storeEntry({ ...sale, fate: { state: 'neverArrived' } });
+  expect(outboxEntries().map(({ sentAt }) => sentAt)).toEqual([1, 2, 3]);
+});
+
 test('an inactive window does not report a request that another one has already settled', async () => {
   const device = new Map<string, string>();
   vi.stubGlobal('localStorage', {

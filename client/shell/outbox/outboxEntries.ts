@@ -38,10 +38,11 @@ const KEY_PREFIX = 'sent:';
 // `localStorage`, so that two windows never overwrite each other's.
 const entries = createStore<readonly OutboxEntry[]>([]);
 
-const readEntries = () =>
-  storedKeys(KEY_PREFIX)
-    .flatMap(key => parseEntry(readStored(key)))
-    .toSorted((one, other) => one.sentAt - other.sentAt);
+/** Oldest first. An entry keeps its place when its status changes, because the notices are numbered. */
+const sortByTime = (unsorted: readonly OutboxEntry[]) =>
+  unsorted.toSorted((one, other) => one.sentAt - other.sentAt);
+
+const readEntries = () => sortByTime(storedKeys(KEY_PREFIX).flatMap(key => parseEntry(readStored(key))));
 
 /** Returns an empty list for a damaged entry, so that the others are still read. */
 function parseEntry(json: string | null): OutboxEntry[] {
@@ -62,7 +63,7 @@ export function loadAndSyncOutbox(onChange: (entry: OutboxEntry) => void, onRemo
     if (key === null) return entries.set(readEntries());
     if (!key.startsWith(KEY_PREFIX)) return;
     // All other entries stay: some may exist on this page only, because the storage was full.
-    entries.set([...entriesExcept(key.slice(KEY_PREFIX.length)), ...parseEntry(readStored(key))]);
+    entries.set(sortByTime([...entriesExcept(key.slice(KEY_PREFIX.length)), ...parseEntry(readStored(key))]));
     if (newValue === null) onRemove(key.slice(KEY_PREFIX.length));
     for (const entry of parseEntry(newValue)) onChange(entry);
   });
@@ -106,7 +107,7 @@ const entriesExcept = (id: string) => entries.get().filter(entry => entry.id !==
 
 /** Stores an entry. False if the storage is full, so that the entry would be lost with the page. */
 export function storeEntry(entry: OutboxEntry): boolean {
-  entries.set([...entriesExcept(entry.id), entry]);
+  entries.set(sortByTime([...entriesExcept(entry.id), entry]));
   const isStored = storeDurably(KEY_PREFIX + entry.id, JSON.stringify(withoutSecrets(entry)));
   if (readStored(KEY_PREFIX + entry.id) === null) unstoredIds.add(entry.id);
   else unstoredIds.delete(entry.id);
