@@ -25,6 +25,7 @@ import {
   createEntry,
   findAccountEntry,
   isOfCurrentCompany,
+  loadAndSyncOutbox,
   type OutboxEntry,
   outboxEntries,
   removeEntry,
@@ -42,7 +43,7 @@ vi.mock('../../client/shell/start/device.ts', () => ({
 
 /** Fake `localStorage`, and the listeners of its `storage` events in other windows. */
 const storage = new Map<string, string>();
-const storageListeners: ((event: { key: string; newValue: string }) => void)[] = [];
+const storageListeners: ((event: { key: string | null; newValue: string | null }) => void)[] = [];
 /** Listeners of the `pagehide` event. */
 const pageHideListeners: (() => void)[] = [];
 const setItem = vi.fn((key: string, value: string) => storage.set(key, value));
@@ -456,6 +457,26 @@ test('a change made right before a window closes is stored, and only once', asyn
   expect(accountsOf(loadTerminalAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
   await isWritten;
   expect(accountsOf(loadTerminalAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
+});
+
+test('when the browser data is cleared, a page stores its accounts and their charges again', async () => {
+  loadAndSyncOutbox(vi.fn(), vi.fn());
+  const accounts = accountsStoreOf('cleared');
+  await addProduct(accounts, water);
+  const account = { id: accounts.get().activeTabId, terminalId: 'cleared', changeDue: 0 };
+  storeEntry(createEntry({ path: '/pos-cash/sales', method: 'POST', title: 'Mesa 1', account }));
+  const hearOfClearing = () => {
+    for (const listen of storageListeners) listen({ key: null, newValue: null });
+  };
+  storage.clear();
+  hearOfClearing();
+  expect(accountsOf(loadTerminalAccounts('cleared'))).toEqual(['Mesa 1: 1 Agua']);
+  expect(findAccountEntry(account.id)).toBeDefined();
+  // A window that was frozen hears of it when the others have sold again.
+  const tabs = [addLine(createPosTab('Mesa 2'), newLine(bread))];
+  saveAccounts(keyOfAccounts('cleared'), { tabs, activeTabId: '' });
+  hearOfClearing();
+  expect(accountsOf(loadTerminalAccounts('cleared'))).toEqual(['Mesa 2: 1 Pan']);
 });
 
 test('accounts of the first versions are migrated once, with all their requests', async () => {

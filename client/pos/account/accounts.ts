@@ -8,6 +8,7 @@ import {
   keyOfAccounts,
   loadAccounts,
   type PosTabsState,
+  restoreClearedAccounts,
   saveAccounts,
 } from './accountsStorage.ts';
 import { firstSelection, type WindowAccounts, withSelection } from './selection.ts';
@@ -64,6 +65,7 @@ function createAccountsStore(key: string) {
   show();
 
   window.addEventListener('storage', event => {
+    if (event.key === null) restoreClearedAccounts(key, kept);
     if (event.key !== key) return;
     const selected = kept.tabs.find(({ id }) => id === kept.activeTabId);
     kept = read();

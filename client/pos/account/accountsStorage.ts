@@ -1,6 +1,6 @@
 import { storeDurably } from '../../shell/durableStorage.ts';
 import { currentCompanyKey } from '../../shell/session/session.ts';
-import { readStored } from '../../shell/storage.ts';
+import { readStored, store } from '../../shell/storage.ts';
 import { billOf } from '../bill/bill.ts';
 import { createPosTab, hasData, nextTableName, type PosTab } from '../bill/posTab.ts';
 
@@ -37,9 +37,20 @@ export function isIntactAccount(tab: PosTab): boolean {
 export const isPlaceholder = (tab: PosTab, { length }: readonly PosTab[]) =>
   length === 1 && !hasData(tab) && tab.name === nextTableName([]);
 
+const serializeAccounts = ({ tabs, activeTabId }: PosTabsState) =>
+  JSON.stringify({ tabs: tabs.length > 0 ? tabs : [createPosTab()], activeTabId });
+
 /**
  * Returns false if the device's storage is full. Never stores an empty list, after which windows of earlier versions
  * would still show the accounts that were charged.
  */
-export const saveAccounts = (key: string, { tabs, activeTabId }: PosTabsState) =>
-  storeDurably(key, JSON.stringify({ tabs: tabs.length > 0 ? tabs : [createPosTab()], activeTabId }));
+export const saveAccounts = (key: string, accounts: PosTabsState) =>
+  storeDurably(key, serializeAccounts(accounts));
+
+/**
+ * Stores the accounts of this page again if the user has cleared the browser's data: guests may have paid for them. Not
+ * as a change, because the durable copy may still exist, and has to count as newer.
+ */
+export function restoreClearedAccounts(key: string, accounts: PosTabsState) {
+  if (readStored(key) === null && accounts.tabs.some(hasData)) store(key, serializeAccounts(accounts));
+}

@@ -2,7 +2,7 @@ import { createStore } from '../createStore.ts';
 import { storeDurably } from '../durableStorage.ts';
 import { newId } from '../records/newId.ts';
 import { currentCompanyKey } from '../session/session.ts';
-import { parseStored, readStored, storedKeys } from '../storage.ts';
+import { parseStored, readStored, store, storedKeys } from '../storage.ts';
 import type { RequestStatus } from './requestStatus.ts';
 
 /** A change that is requested from the server. */
@@ -60,13 +60,21 @@ export function loadAndSyncOutbox(onChange: (entry: OutboxEntry) => void, onRemo
   for (const key of damaged) storeDurably(key, null);
   entries.set(readEntries());
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key === null) return entries.set(readEntries());
+    if (key === null) return restoreClearedEntries();
     if (!key.startsWith(KEY_PREFIX)) return;
     // All other entries stay: some may exist on this page only, because the storage was full.
     entries.set(sortByTime([...entriesExcept(key.slice(KEY_PREFIX.length)), ...parseEntry(readStored(key))]));
     if (newValue === null) onRemove(key.slice(KEY_PREFIX.length));
     for (const entry of parseEntry(newValue)) onChange(entry);
   });
+}
+
+/**
+ * Stores the entries again after the user has cleared the browser's data: an account would be charged twice. Not as a
+ * change, because the durable copy may still exist, and has to count as newer.
+ */
+function restoreClearedEntries() {
+  for (const entry of entries.get()) if (!findEntry(entry.id)) store(KEY_PREFIX + entry.id, serialize(entry));
 }
 
 /** True if the entry belongs to the company of this page. The server finds no requests of other companies. */
@@ -108,11 +116,13 @@ const entriesExcept = (id: string) => entries.get().filter(entry => entry.id !==
 /** Stores an entry. False if the storage is full, so that the entry would be lost with the page. */
 export function storeEntry(entry: OutboxEntry): boolean {
   entries.set(sortByTime([...entriesExcept(entry.id), entry]));
-  const isStored = storeDurably(KEY_PREFIX + entry.id, JSON.stringify(withoutSecrets(entry)));
+  const isStored = storeDurably(KEY_PREFIX + entry.id, serialize(entry));
   if (readStored(KEY_PREFIX + entry.id) === null) unstoredIds.add(entry.id);
   else unstoredIds.delete(entry.id);
   return isStored;
 }
+
+const serialize = (entry: OutboxEntry) => JSON.stringify(withoutSecrets(entry));
 
 /** The entry as it may be stored: without secrets, and without pictures, which are too large. */
 function withoutSecrets(entry: OutboxEntry): OutboxEntry {
