@@ -156,6 +156,29 @@ barTest('a debt that another till has just collected is shown as paid', async ()
   await bar.page.getByRole('dialog').getByText('Ya no hay saldo pendiente').waitFor();
 });
 
+barTest('two calm presses on a client at the end of the list select the same one', async () => {
+  const shop = await aBar();
+  for (const name of ['Ana', 'Beatriz', 'Carmen', 'Diana', 'Elena', 'Flor']) {
+    const { body } = await shop.owner.post('/api/clients', { name });
+    await lend(shop, 1, body.data.client_id);
+  }
+  // The first client's history is longer than those of the others.
+  for (const product of [2, 2, 2]) await lend(shop, product);
+  const { page } = await openScreen('/credit-accounts', shop.owner);
+  await page.setViewportSize({ width: 1100, height: 500 });
+  const client = page.getByRole('button', { name: /^Flor/ });
+  await page.getByRole('button', { name: 'Ver' }).nth(3).waitFor();
+  await client.evaluate(button => button.scrollIntoView({ block: 'start' }));
+  const { x = 0, y = 0 } = (await client.boundingBox()) ?? {};
+  for (const _ of ['once', 'again']) {
+    await page.mouse.click(x + 20, y + 20);
+    await page.getByRole('heading', { name: 'Flor' }).waitFor();
+    await pauseBetweenPresses(page);
+  }
+  await page.getByRole('heading', { name: 'Flor' }).waitFor();
+  expect(await client.getAttribute('aria-pressed')).toBe('true');
+});
+
 barTest('after a refusal, a payment on account keeps the typed amount', async () => {
   const shop = await aBar();
   await lend(shop, 2);

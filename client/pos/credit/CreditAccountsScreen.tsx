@@ -32,8 +32,8 @@ export default function CreditAccountsScreen() {
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
     setChosen(account);
-    // On phones the details are below the list.
-    details.current?.scrollIntoView({ block: 'nearest' });
+    // Only where the details are below the list: beside it, scrolling would move another client under the pointer.
+    if (matchMedia('(width < 64rem)').matches) details.current?.scrollIntoView({ block: 'nearest' });
   };
   const list = useList<CreditAccount>(CREDIT_ACCOUNTS_PATH, {
     parameters: { sortBy: 'balance' },
@@ -66,7 +66,7 @@ export default function CreditAccountsScreen() {
             </section>
           )}
         </div>
-        {account && <CreditHistory account={account} />}
+        <div>{account && <CreditHistory account={account} />}</div>
       </div>
     </>
   );
