@@ -11,6 +11,26 @@ export function exactSize(size: number): number {
   return isPart ? 1 / packagesPerUnit : size;
 }
 
+/** Families of units that are measured. Goods in any other unit are counted. */
+const MEASURED = ['weight', 'volume', 'length', 'surface'];
+
+/**
+ * Size of a package to the six decimals that are stored. Of counted goods, 0.17 or 0.1667 stands for a sixth, of which
+ * six make a whole; 0.33 litres are not a third. A size that could be one of two parts, such as 0.08, stays as typed.
+ */
+export function storedSize(size: number, unit: { family: string } | null | undefined): number {
+  const decimals = [2, 3, 4, 5].find(places => roundTo(size, places) === size);
+  if (!decimals || MEASURED.includes(unit?.family ?? '')) return size;
+  const nearest = Math.round(1 / size);
+  const [part, other] = [nearest, nearest - 1, nearest + 1].filter(
+    each =>
+      roundTo(1 / each, decimals) === size &&
+      // With two decimals, only thirds and sixths: 0.14 of a sack can also be 7 of its 50 kilos.
+      (decimals > 2 || 6 % each === 0),
+  );
+  return part && !other ? roundQuantity(1 / part) : size;
+}
+
 /** Stock units in a number of packages. */
 export const unitsInPackages = (packages: number, size: number) => roundQuantity(packages * exactSize(size));
 

@@ -5,6 +5,7 @@ import { assignSessionLocations } from './assignSessionLocations.ts';
 import { clearDeletedReferences } from './clearDeletedReferences.ts';
 import { clearStockRests } from './clearStockRests.ts';
 import { compareInvoicesWithSales } from './compareInvoicesWithSales.ts';
+import { completePartSizes } from './completePartSizes.ts';
 import { copyPresentationsToSaleLines } from './copyPresentationsToSaleLines.ts';
 import { decideGrantAccess } from './decideGrantAccess.ts';
 import { ensurePosSalePaymentMethodNullable } from './ensurePosSalePaymentMethodNullable.ts';
@@ -32,6 +33,7 @@ const MIGRATIONS: readonly Migration[] = [
   assignFirstSessionsToCycles,
   decideGrantAccess,
   markProposedPrices,
+  completePartSizes,
 ];
 
 /** Runs the migrations that depend on new columns, in the transaction that adds these. */

@@ -209,6 +209,26 @@ test('after the update, presentations at the proposed price follow that of their
   expect(body.data).toMatchObject([{ sale_price: 3000 }, { sale_price: 1000 }, { sale_price: 14_000 }]);
 });
 
+test('after the update, a sixth that was typed as 0.1667 is one, but not of a litre', async () => {
+  const { owner, products } = await aShop({ products: [{}, {}] });
+  const [pack, wine] = products;
+  await owner.put(`/api/products/${wine}`, { unit: 'l' });
+  for (const product_id of products) {
+    await owner.post('/api/product-presentations', {
+      product_id,
+      name: 'Parte',
+      sale_price: 500,
+      equivalence_units: 0.5,
+    });
+  }
+  await ProductPresentation.update({ equivalence_units: 0.1667 }, { product_id: products });
+  await Upgrade.destroy({ name: 'sizes of parts' });
+  await upgrade();
+  const sizeOf = async (product_id: number | undefined) =>
+    (await ProductPresentation.findOne({ where: { product_id } }))?.equivalence_units;
+  expect([await sizeOf(pack), await sizeOf(wine)]).toEqual([0.166667, 0.1667]);
+});
+
 test('after the update, a register session has the location of its sales, even if its terminal was moved or deleted', async () => {
   const shop = await anOpenShop({ products: [{ stock: 10 }] });
   const { owner, company_id, location_id, terminal_id, session_id } = shop;

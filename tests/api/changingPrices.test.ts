@@ -56,9 +56,10 @@ async function aChangingShop(currency: keyof typeof PRICES, seed: number) {
   for (const { name, unit, sizes } of GOODS) {
     const selling_price = readAmount(aPrice());
     const { product_id } = await done(owner.post('/api/products', { name, unit, selling_price }));
+    const product: Product = await get(`/products/${product_id}`);
     for (const size of sizes) {
       // Where no price is proposed, the user has to type one.
-      const sale_price = readAmount(priceForUnits(selling_price, writeQuantity(size)) || aPrice());
+      const sale_price = readAmount(priceForUnits(product, writeQuantity(size)) || aPrice());
       const form = { product_id, name: `${size} ${unit}`, equivalence_units: size, sale_price };
       await done(owner.post('/api/product-presentations', form));
     }

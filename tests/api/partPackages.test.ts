@@ -15,14 +15,13 @@ interface Order {
 }
 
 /** A shop that stocks packs and also sells the pieces in them, with a ledger that counts pieces. */
-async function aShopOfPacks(seed: number, inPack: number) {
+async function aShopOfPacks(seed: number, inPack: number, size = roundQuantity(1 / inPack)) {
   const pick = dice(seed);
   const shop = await aShop({ products: [{ stock: 0 }] });
   const { owner, company_id, location_id, cash } = shop;
   const [product_id = 0] = shop.products;
   const counter = { location_id, pieces: 0 };
   const store = { ...(await Location.create({ company_id, name: 'Bodega' })), pieces: 0 };
-  const size = roundQuantity(1 / inPack);
   const form = { product_id, name: 'Pieza', equivalence_units: size, sale_price: 100 };
   const { presentation_id } = (await owner.post('/api/product-presentations', form)).body.data;
   const sales: (Order & { sale_id: number })[] = [];
@@ -120,12 +119,13 @@ async function aShopOfPacks(seed: number, inPack: number) {
 }
 
 test.each([
-  { inPack: 6, seed: 1 },
+  // The size as users type it.
+  { inPack: 6, seed: 1, size: 0.1667 },
   { inPack: 30, seed: 2 },
   { inPack: 144, seed: 3 },
   { inPack: 750, seed: 4 },
-])('of packs of $inPack, exactly the pieces in them are sold', async ({ inPack, seed }) => {
-  const { act, sellOut, deleteProduct } = await aShopOfPacks(seed, inPack);
+])('of packs of $inPack, exactly the pieces in them are sold', async ({ inPack, seed, size }) => {
+  const { act, sellOut, deleteProduct } = await aShopOfPacks(seed, inPack, size);
   for (let day = 0; day < 2; day += 1) {
     for (let step = 0; step < 40; step += 1) await act();
     await sellOut();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { roundMoney, roundQuantity, splitAmount } from '../../shared/amounts.ts';
-import { unitsInPackages } from '../../shared/packages.ts';
+import { storedSize, unitsInPackages } from '../../shared/packages.ts';
 
 test.each([
   [1.005, 1.01],
@@ -36,6 +36,22 @@ test.each([
   { packages: 3, size: 12, units: 36 },
 ])('$packages packages of $size units hold $units', ({ packages, size, units }) => {
   expect(unitsInPackages(packages, size)).toBe(units);
+});
+
+test.each([
+  { typed: 0.1667, counted: 0.166667, measured: 0.1667 },
+  { typed: 0.17, counted: 0.166667, measured: 0.17 },
+  { typed: 0.33, counted: 0.333333, measured: 0.33 },
+  { typed: 0.25, counted: 0.25, measured: 0.25 },
+  { typed: 0.3, counted: 0.3, measured: 0.3 },
+  { typed: 0.14, counted: 0.14, measured: 0.14 },
+  // A twelfth or a thirteenth.
+  { typed: 0.08, counted: 0.08, measured: 0.08 },
+  { typed: 0.0833, counted: 0.083333, measured: 0.0833 },
+  { typed: 2.33, counted: 2.33, measured: 2.33 },
+])('a package of $typed pieces has $counted of one, and one of $typed litres has $measured', each => {
+  const sizes = ['count', 'volume'].map(family => storedSize(each.typed, { family }));
+  expect(sizes).toEqual([each.counted, each.measured]);
 });
 
 test.each([

@@ -15,13 +15,13 @@ import type { MeasurementUnit } from '../catalogTypes.ts';
 import {
   isBulk,
   type PresentationValues,
+  type PricedProduct,
   priceForUnits,
   quantitySettingsOf,
-  type UnitPrice,
 } from './presentationForm.ts';
 
 interface PresentationFieldsProps {
-  price: UnitPrice;
+  product: PricedProduct | undefined;
   form: UseFormReturn<{ presentations: PresentationValues[] }>;
   index: number;
   units: readonly MeasurementUnit[];
@@ -32,7 +32,7 @@ interface PresentationFieldsProps {
 
 /** Fields of one presentation, i.e. one way in which a product is sold. */
 export function PresentationFields(props: PresentationFieldsProps) {
-  const { price, form, index, units, onMakeMain, onRemove } = props;
+  const { product, form, index, units, onMakeMain, onRemove } = props;
   const { t } = useTexts();
   const row = `presentations.${index}` as const;
   // Watches this presentation only: a product may have hundreds, and typing must not render them all.
@@ -44,9 +44,9 @@ export function PresentationFields(props: PresentationFieldsProps) {
     if (unit) form.setValue(row, { ...form.getValues(row), ...quantitySettingsOf(unit) });
   };
   const updatePrice = (size: string) => {
-    if (values.has_own_price || typeof price !== 'number') return;
+    if (values.has_own_price || typeof product?.selling_price !== 'number') return;
     const { isSubmitted } = form.formState;
-    form.setValue(`${row}.sale_price`, priceForUnits(price, size), { shouldValidate: isSubmitted });
+    form.setValue(`${row}.sale_price`, priceForUnits(product, size), { shouldValidate: isSubmitted });
   };
   const isPositive = (text: string) => {
     const quantity = readQuantity(text || '0');

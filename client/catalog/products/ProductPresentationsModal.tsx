@@ -46,7 +46,6 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
     gcTime: 0,
   });
   const { product, presentations = [] } = stored.data ?? {};
-  const price = product?.selling_price;
   const { form, submit, withPreparation } = useStoredForm({
     stored,
     empty: { presentations: [] as PresentationValues[] },
@@ -88,7 +87,7 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
   const allowBulk = (isAllowed: boolean) =>
     isAllowed
       ? rows.append({
-          ...newPresentation(price),
+          ...newPresentation(product),
           name: t('presentations.bulk'),
           allows_decimal_quantity: true,
         })
@@ -119,7 +118,7 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
       {rows.fields.map((field, index) => (
         <PresentationFields
           key={field.key ?? field.id}
-          price={price}
+          product={product}
           form={form}
           index={index}
           units={units}
@@ -128,7 +127,7 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
         />
       ))}
       {missing && <Notice tone="bad">{missing}</Notice>}
-      <Button icon={Plus} className="whole" onClick={() => rows.append(newPresentation(price))}>
+      <Button icon={Plus} className="whole" onClick={() => rows.append(newPresentation(product))}>
         {t('presentations.add')}
       </Button>
     </FormDialog>

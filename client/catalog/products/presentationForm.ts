@@ -1,3 +1,4 @@
+import { storedSize } from '../../../shared/packages.ts';
 import { proposePrice } from '../../../shared/presentationPrice.ts';
 import { pickFormValues } from '../../shell/records/mergeChanges.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
@@ -39,27 +40,28 @@ export const valuesOf = ({ product, presentations }: ProductWithPresentations) =
     presentations.length > 0 ? presentations.map(toPresentationFormValue) : [defaultPresentation(product)],
 });
 
-/** Selling price of one unit of a product. */
-export type UnitPrice = Product['selling_price'] | undefined;
+/** Product with the price and the unit on which the price of its presentations depends. */
+export type PricedProduct = Pick<Product, 'selling_price' | 'inventoryUnit'>;
 
 /** Proposed price for a typed number of units, as text; empty if there is none. */
-export function priceForUnits(price: UnitPrice, size: string): string {
+export function priceForUnits(product: PricedProduct | undefined, size: string): string {
+  const price = product?.selling_price;
   const units = readQuantity(size);
   if (typeof price !== 'number' || units === undefined) return '';
-  const proposed = proposePrice(price, units);
+  const proposed = proposePrice(price, storedSize(units, product?.inventoryUnit));
   return proposed === undefined ? '' : writeAmount(proposed);
 }
 
-export const newPresentation = (price: UnitPrice): PresentationValues => ({
+export const newPresentation = (product: PricedProduct | undefined): PresentationValues => ({
   ...EMPTY,
-  sale_price: priceForUnits(price, '1'),
+  sale_price: priceForUnits(product, '1'),
 });
 
 /** Default presentation of a product that has none stored: it is sold in the unit in which it is counted. */
 function defaultPresentation(product: Product): PresentationValues {
   const { inventoryUnit, unit } = product;
   return {
-    ...newPresentation(product.selling_price),
+    ...newPresentation(product),
     key: 0,
     name: inventoryUnit?.name ?? unit ?? '',
     is_default: true,

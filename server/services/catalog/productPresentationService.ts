@@ -1,6 +1,8 @@
+import { storedSize } from '../../../shared/packages.ts';
 import { proposePrice } from '../../../shared/presentationPrice.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
+import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { productsCondition } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
@@ -92,18 +94,22 @@ function requireTarget(companyId: number, productId: unknown) {
   if (!companyId) throw new HttpError(400, 'company_id is required');
 }
 
-/** Presentations of a product and its price, locked until the transaction ends. */
+/** Presentations of a product with its price and unit, locked until the transaction ends. */
 async function lockPresentations(company_id: number, productId: unknown) {
-  const { product_id, selling_price } = await requireProduct(company_id, productId, { lock: true });
+  const { product_id, selling_price, inventory_unit_id } = await requireProduct(company_id, productId, {
+    lock: true,
+  });
   const owner = { company_id, product_id };
-  return { owner, selling_price, stored: await ProductPresentation.findAll({ where: owner }) };
+  const unit = await MeasurementUnit.findOne({ where: { unit_id: inventory_unit_id ?? 0 } });
+  return { owner, selling_price, unit, stored: await ProductPresentation.findAll({ where: owner }) };
 }
 
 /** Updates the stored presentation with the item's id, or adds a new one. */
 async function store(
-  item: PresentationItem,
-  { owner, selling_price, stored }: Awaited<ReturnType<typeof lockPresentations>>,
+  typed: PresentationItem,
+  { owner, selling_price, unit, stored }: Awaited<ReturnType<typeof lockPresentations>>,
 ) {
+  const item = { ...typed, equivalence_units: storedSize(typed.equivalence_units, unit) };
   const { presentation_id } = item;
   if (!presentation_id) {
     const has_own_price = hasOwnPrice(item, selling_price);
