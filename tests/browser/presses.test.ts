@@ -291,11 +291,17 @@ test('repeated presses count on visible controls, but not on a receipt that has 
     for (const _press of [1, 2, 3, 4]) await pressMore();
   }
   expect(await page.getByLabel('Cantidad', { exact: true }).first().inputValue()).toBe('9');
+  // Missed at first, and pressed at the second attempt.
+  const { x = 0, y = 0 } = (await more.boundingBox()) ?? {};
+  for (const right of [-5, 5]) await page.mouse.click(x + right, y + 20);
+  expect(await page.getByLabel('Cantidad', { exact: true }).first().inputValue()).toBe('10');
   const remove = page.getByRole('button', { name: 'Eliminar artículo' });
-  const pressRemove = await quickPresses(page, remove.first(), 450);
   for (const left of [2, 1]) {
-    await pressRemove();
+    const pressRemove = await quickPresses(page, remove.first(), 400);
+    // The second press is on the next line, which has moved up.
+    for (const _press of [1, 2]) await pressRemove();
     await expect.poll(() => remove.count()).toBe(left);
+    await pauseBetweenPresses(page);
   }
 
   await press(page, /^Cobrar pedido/);
@@ -312,6 +318,25 @@ test('repeated presses count on visible controls, but not on a receipt that has 
   await page.getByRole('article').waitFor();
   await pressAgain();
   expect(await page.getByRole('article').count()).toBe(1);
+});
+
+test('a product that is pressed several times is not sold in the presentation that has opened there', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Cerveza' }] });
+  const presentations = Array.from({ length: 12 }, (_, index) => ({
+    name: `Caja de ${index + 1}`,
+    equivalence_units: index + 1,
+    sale_price: 1000,
+  }));
+  await shop.owner.put('/api/product-presentations/bulk', { product_id: shop.products[0], presentations });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  const pressBeer = await quickPresses(page, page.getByRole('button', { name: /^Cerveza/ }), 400);
+  await pressBeer();
+  await page.locator('.dialog:focus').waitFor();
+  for (const _press of [2, 3, 4]) await pressBeer();
+  await page.getByRole('dialog', { name: 'Escoger presentación' }).waitFor();
+  await pauseBetweenPresses(page);
+  await pressBeer();
+  await page.getByText('1 producto en la cuenta').waitFor();
 });
 
 test('"Back" closes the topmost layer, keeps the typed text, and only then leaves the screen', async () => {

@@ -12,11 +12,14 @@ export async function returnToWindow(page: Page) {
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
 }
 
-/** Time between two presses of a user. The client ignores presses on controls that have only just appeared. */
+/** Time between two keys of a user. The client ignores Enter on a control that has only just got the focus. */
 export const PRESS_INTERVAL_MS = 400;
 
-/** Waits until the client no longer takes the next press at the same position for a part of a double click. */
-export const pauseBetweenPresses = (page: Page) => page.waitForTimeout(PRESS_INTERVAL_MS);
+/** Moves the mouse away and waits, so that the next press counts on a control that has only just appeared. */
+export async function pauseBetweenPresses(page: Page) {
+  await page.mouse.move(0, 0);
+  await page.waitForTimeout(PRESS_INTERVAL_MS);
+}
 
 export type Waiter = ReturnType<typeof aWaiter>;
 
@@ -97,7 +100,7 @@ export function aWaiter(page: Page) {
         await charge.waitFor();
         if (await way.first().isVisible()) {
           await way.last().click();
-          await page.waitForTimeout(PRESS_INTERVAL_MS);
+          await pauseBetweenPresses(page);
         }
         await shelf.getByRole('button', { name: new RegExp(product) }).click();
       }

@@ -1,46 +1,88 @@
 import { forgetKeys, guardCodeKey, releaseKey } from './guardCodes.ts';
 import { stopEvent } from './stopEvent.ts';
 
-/** Time that a control has to be visible before a user can have noticed it. */
-const SEEN_MS = 350;
-/** The same after a form was submitted: the user has to read the result first. */
+/** Time that a user needs to read what has appeared under the pointer, or after a form was submitted. */
 export const READ_MS = 1000;
-/** Maximum distance between the presses of a double click, in pixels. */
+/** Time that a user needs to notice which control has the focus. */
+const NOTICE_MS = 350;
+/** Maximum distance between two presses on the same spot, in pixels. */
 const MAX_DISTANCE = 24;
 
-interface Press {
-  /** The pressed control, which may be pressed again at once. Undefined after it has submitted a form. */
-  control: Element | undefined;
+interface Spot {
   x: number;
   y: number;
-  /** True after a form was submitted, until something else is pressed. */
-  isSubmit: boolean;
-  /** Time that the next control at this position has to be visible. */
+  /** Time for which another control has to be at this spot before it can be pressed. */
   delay: number;
 }
 
-/** The last press, with which the next one is compared. Undefined after the user has typed or left the window. */
+/** Where keys press: outside of the window. */
+const KEYBOARD: Spot = { x: -2 * MAX_DISTANCE, y: -2 * MAX_DISTANCE, delay: NOTICE_MS };
+
+interface Press extends Spot {
+  /** The pressed control, which may be pressed again at once. Undefined after it has submitted a form. */
+  control: Element | undefined;
+  /** Areas of the controls around the press. The user has seen them there, so they may be pressed at once as well. */
+  seen: Map<Element, DOMRect>;
+  /** True after a form was submitted, until something else is pressed. */
+  isSubmit: boolean;
+}
+
+/** The last accepted press. Undefined after the user has typed or left the window. */
 let lastPress: Press | undefined;
-/** Time of the last press or change of the focus, which moves whenever a dialog opens or closes. */
+/** Time of the last accepted press or change of the focus, which moves whenever a dialog opens or closes. */
 let changedAt = 0;
 let isPointerRefused = false;
 let heldKey = '';
 
-/** Refuses a press on a control that has just appeared where the last press was. Keys press outside of the window. */
-function acceptPress({ target, timeStamp }: UIEvent, x = -MAX_DISTANCE, y = -MAX_DISTANCE): boolean {
-  // The fields and checkboxes of a form count as one control: a user who fills in a form sees what each press does.
-  const control = (target as Element).closest('button, a, form') ?? (target as Element);
-  const isNear = lastPress && Math.hypot(x - lastPress.x, y - lastPress.y) < MAX_DISTANCE;
-  const nearPress = isNear ? lastPress : undefined;
-  if (nearPress && control !== nearPress.control && timeStamp - changedAt < nearPress.delay) return false;
-  lastPress = { isSubmit: false, delay: SEEN_MS, ...nearPress, control, x, y };
+const isNear = (x: number, y: number) =>
+  lastPress !== undefined && Math.hypot(x - lastPress.x, y - lastPress.y) < MAX_DISTANCE;
+
+/** The fields and checkboxes of a form count as one control: a user who fills in a form sees what each press does. */
+const controlOf = (target: Element) => target.closest('button, a, form') ?? target;
+
+/** Controls at and around a spot, with their areas. */
+function findControls({ x, y }: Spot): Press['seen'] {
+  const distances = [-MAX_DISTANCE, 0, MAX_DISTANCE];
+  const elements = distances.flatMap(right =>
+    distances.map(down => document.elementFromPoint(x + right, y + down)),
+  );
+  const controls = new Set(elements.filter(element => element !== null).map(controlOf));
+  return new Map([...controls].map(control => [control, control.getBoundingClientRect()]));
+}
+
+const contains = ({ left, right, top, bottom }: DOMRect, { x, y }: Spot) =>
+  left <= x && x <= right && top <= y && y <= bottom;
+
+/**
+ * Refuses a press on a control that has just come to the spot of the last press: in a dialog, or because a line above
+ * it was removed.
+ */
+function acceptPress({ target, timeStamp }: UIEvent, spot: Spot): boolean {
+  const control = controlOf(target as Element);
+  const { x, y } = spot;
+  const nearPress = isNear(x, y) ? lastPress : undefined;
+  const area = nearPress?.seen.get(control);
+  const isSeen = !nearPress || control === nearPress.control || (area && contains(area, spot));
+  const visibleTime = timeStamp - changedAt;
+  if (!isSeen && visibleTime < nearPress.delay) {
+    // Only half of the time counts: a user who goes on pressing in a quick rhythm is not reading.
+    changedAt += visibleTime / 2;
+    return false;
+  }
   changedAt = timeStamp;
+  lastPress = { isSubmit: false, ...spot, ...nearPress, x, y, control, seen: findControls(spot) };
   return true;
 }
 
 function guardPointer(event: PointerEvent) {
   forgetKeys();
-  isPointerRefused = !acceptPress(event, event.clientX, event.clientY);
+  const { clientX: x, clientY: y } = event;
+  isPointerRefused = !acceptPress(event, { x, y, delay: READ_MS });
+}
+
+/** Called when the user has moved the pointer or the page, and therefore sees what comes to the spot. */
+function leaveSpot() {
+  if (lastPress && lastPress.x !== KEYBOARD.x) lastPress = { ...lastPress, x: Number.POSITIVE_INFINITY };
 }
 
 function guardKey(event: KeyboardEvent) {
@@ -50,7 +92,7 @@ function guardKey(event: KeyboardEvent) {
   // Not every browser sets `event.repeat`.
   const isHeld = key === heldKey;
   heldKey = key;
-  if (!isOfCode && (isHeld || !acceptPress(event))) stopEvent(event);
+  if (!isOfCode && (isHeld || !acceptPress(event, KEYBOARD))) stopEvent(event);
 }
 
 function forgetPress() {
@@ -58,7 +100,8 @@ function forgetPress() {
   heldKey = '';
 }
 
-const markSubmit = () => (lastPress &&= { ...lastPress, control: undefined, isSubmit: true });
+const markSubmit = () =>
+  (lastPress &&= { ...lastPress, control: undefined, seen: new Map(), isSubmit: true });
 
 /**
  * After a submitted form was closed, moves the focus from its field, or from the button that opened it, to the parent
@@ -78,8 +121,10 @@ export function moveFocusAfterSubmit() {
 export function guardPresses() {
   // Unlike `click`, `pointerdown` is also triggered by disabled buttons.
   window.addEventListener('pointerdown', guardPointer, true);
-  // Only clicks by a pointer: keys and scripts trigger clicks with a `detail` of 0.
-  window.addEventListener('click', event => event.detail > 0 && isPointerRefused && stopEvent(event), true);
+  // Only clicks by a pointer: keys and scripts trigger clicks with a `detail` of 0. The control gets no focus either.
+  const stopRefused = (event: MouseEvent) => event.detail > 0 && isPointerRefused && stopEvent(event);
+  window.addEventListener('mousedown', stopRefused, true);
+  window.addEventListener('click', stopRefused, true);
   window.addEventListener('submit', markSubmit, true);
   window.addEventListener('focusin', ({ timeStamp }) => (changedAt = timeStamp), true);
   window.addEventListener('keydown', guardKey, true);
@@ -87,6 +132,10 @@ export function guardPresses() {
   window.addEventListener('keyup', releaseKey, true);
   // Dialogs of the browser, such as printing, swallow the end of a press.
   window.addEventListener('blur', forgetPress);
+  window.addEventListener('pointermove', ({ clientX: x, clientY: y }) => isNear(x, y) || leaveSpot(), true);
+  window.addEventListener('wheel', leaveSpot, { capture: true, passive: true });
+  // On a touch screen, a press that scrolls is cancelled.
+  window.addEventListener('pointercancel', leaveSpot, true);
   // Also covers input without keys, such as dictation. Checkboxes and radio buttons are pressed, not typed in.
   const isBox = (target: EventTarget | null) => (target as Element).matches('[type=checkbox], [type=radio]');
   window.addEventListener('input', ({ target }) => isBox(target) || forgetPress(), true);
