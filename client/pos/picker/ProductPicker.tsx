@@ -11,7 +11,9 @@ import { foldText } from '../../shell/values/foldText.ts';
 import { CategoryFilter } from './CategoryFilter.tsx';
 import { NoSearchResults, NoSellableProducts } from './NoSellableProducts.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
+import { isSoldOut } from './sellableProductChanges.ts';
 import { useSellableProducts } from './useSellableProducts.ts';
+import { useSteadyOrder } from './useSteadyOrder.ts';
 import './picker.css';
 
 const SKELETON_KEYS = Array.from({ length: 12 }, (_, index) => index);
@@ -34,18 +36,19 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
   const shelf = useSellableProducts(locationId);
   const search = useSearchField();
   const [category, choose] = useState('');
-  const categories = useMemo(() => categoriesOf(shelf.data ?? []), [shelf.data]);
+  const text = useDeferredValue(foldText(search.typed));
+  const products = useSteadyOrder(shelf.data, `${locationId}\n${category}\n${text}`);
+  const categories = useMemo(() => categoriesOf(products ?? []), [products]);
   // A category disappears from the filter with its last product. Still selected, it would hide all other products.
   if (category && !categories.includes(category)) choose('');
-  const text = useDeferredValue(foldText(search.typed));
   const found = useMemo(() => {
     const isInCategory = (product: ProductChoice) => !category || product.category?.name === category;
     // A code finds its product in any category, because a scanner does not know which one is selected.
-    const matching = shelf.data?.filter(
+    const matching = products?.filter(
       product => product.codes.includes(text) || (product.searchText.includes(text) && isInCategory(product)),
     );
     return matching && exactMatchesFirst(matching, text, ({ codes }) => codes);
-  }, [shelf.data, text, category]);
+  }, [products, text, category]);
   const { drawn, end } = useInfiniteScroll(found, { search: `${category}\n${text}` });
   // A new search or category scrolls to the top.
   const list = useRef<HTMLDivElement>(null);
@@ -77,7 +80,12 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
           locationId !== null &&
           SKELETON_KEYS.map(key => <Skeleton key={key} width="100%" />)}
         {drawn?.map(product => (
-          <Item key={product.product_id} product={product} isDisabled={isDisabled} onPick={pick} />
+          <Item
+            key={product.product_id}
+            product={product}
+            isDisabled={isDisabled || isSoldOut(product)}
+            onPick={pick}
+          />
         ))}
         {end}
       </div>

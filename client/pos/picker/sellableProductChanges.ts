@@ -22,6 +22,25 @@ export function withSearchText(product: ProductChoice): SellableProduct {
   return { ...product, codes, searchText: [foldText(product.name), ...codes].join(' ') };
 }
 
+/**
+ * Keeps the order of the products on the screen, so that none of them moves while the cashier presses it. Products that
+ * can no longer be sold stay with a stock of 0, and new ones come last.
+ */
+export function keepOrder<Product extends ProductChoice>(
+  shown: readonly Product[],
+  current: readonly Product[],
+): readonly Product[] {
+  const others = new Map(current.map(product => [product.product_id, product]));
+  const kept = shown.map(product => {
+    const now = others.get(product.product_id);
+    others.delete(product.product_id);
+    return now ?? (isSoldOut(product) ? product : { ...product, available_quantity: 0 });
+  });
+  return [...kept, ...others.values()];
+}
+
+export const isSoldOut = ({ available_quantity }: ProductChoice) => available_quantity === 0;
+
 const { compare } = new Intl.Collator('es', { numeric: true });
 
 /** Applies changes to the products. Unchanged products stay the same objects, so that they do not render again. */
