@@ -11,6 +11,7 @@ import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isPartPaid } from '../bill/bill.ts';
 import { nameOf } from '../bill/cart.ts';
 import { canSplitPayment, initialPaymentRows, setSplitPayments } from '../bill/payments.ts';
+import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import { RefundNotice } from '../RefundNotice.tsx';
 import { useFocusFallback } from '../useFocusFallback.ts';
 import { CartLineRow } from './CartLineRow.tsx';
@@ -25,12 +26,17 @@ interface OrderCardProps {
   chargeButton: ChargeButton;
   onCharge: () => void;
   onOpen: (dialog: 'products' | 'checkout') => void;
-  /** Shown above the order: the tabs of the accounts, and notices that explain why nothing can be sold. */
+  /** Change of the last sale, until the next order begins. */
+  changeDue: number;
+  /** Tabs of the accounts. */
+  tabBar: ReactNode;
+  /** Notices. Shown below the order, because they come and go while its buttons are pressed. */
   children: ReactNode;
 }
 
 /** The order of the selected account. The button that charges it is always visible. */
-export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children }: OrderCardProps) {
+export function OrderCard(props: OrderCardProps) {
+  const { tabs, cart, chargeButton, changeDue, tabBar, children, onCharge, onOpen } = props;
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
@@ -52,7 +58,7 @@ export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children
   };
   return (
     <main ref={fallbackFocus} tabIndex={-1} className="order">
-      {children}
+      {tabBar}
       <header className="with-sign">
         <ShoppingCart aria-hidden />
         <div>
@@ -74,6 +80,7 @@ export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children
       </p>
       <div className="cart">
         <RefundNotice account={bill} />
+        <ChangeDue amount={changeDue} />
         {restoreMovement && (
           <Notice tone="brand" icon={History}>
             <strong>{t('sale.restored', { invoice: restoreMovement.invoice_number })}</strong>
@@ -107,6 +114,7 @@ export function OrderCard({ tabs, cart, chargeButton, onCharge, onOpen, children
           </ul>
         )}
       </div>
+      {children}
       <footer>
         <button
           type="button"

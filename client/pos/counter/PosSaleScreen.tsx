@@ -20,7 +20,6 @@ import { settle } from '../bill/payments.ts';
 import { chargeButtonOf } from '../cart/chargeButton.ts';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
-import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import { ProductPicker } from '../picker/ProductPicker.tsx';
 import { GoneTerminal } from '../register/GoneTerminal.tsx';
 import { RegisterClosedNotice } from '../register/RegisterClosedNotice.tsx';
@@ -110,6 +109,8 @@ export default function PosSaleScreen() {
         {...{ tabs, cart, chargeButton }}
         onOpen={dialog => show({ dialog })}
         onCharge={() => chargeButton.action && chargeActions[chargeButton.action]()}
+        changeDue={sent?.fate.state === 'refused' ? 0 : (sent?.account?.changeDue ?? change.amount)}
+        tabBar={showsTabs && !isOtherTill && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
       >
         <OutdatedNotice />
         <OutboxNotice
@@ -131,8 +132,6 @@ export default function PosSaleScreen() {
           </Notice>
         )}
         <OldChangesNotice {...{ tabs, cart }} />
-        {showsTabs && !isOtherTill && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
-        {sent?.fate.state !== 'refused' && <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />}
         {terminalState.isGone && <GoneTerminal />}
         {reading.error && !reading.data && !terminalState.isGone && <Failure of={reading} />}
         {reopened.error && !reopened.data && <Failure of={reopened} />}
