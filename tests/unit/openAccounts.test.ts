@@ -335,8 +335,8 @@ test.each<{ event: string; selected: string[]; change: (now: WindowAccounts) => 
       change: now => selectForVisit(now, ''),
       next: 'terrace',
     },
-    ...['sale', 'sale as before', 'cancelled sale'].map(seen => ({
-      event: `the user leaves the ${seen} and returns`,
+    ...['sale', 'sale as before', 'cancelled sale', 'charged'].map(seen => ({
+      event: `the user leaves the ${seen} account and returns`,
       selected: ['bar', 'terrace', seen],
       change: (now: WindowAccounts) => selectForVisit(now, ''),
       next: 'terrace',

@@ -48,13 +48,20 @@ export function withSelection(
 }
 
 /** Accounts that are interrupted when this one is selected. */
-function interruptedBy(selected: PosTab, { tabs, activeTabId, interruptedIds }: WindowAccounts) {
+function interruptedBy(selected: PosTab, before: WindowAccounts) {
+  const { activeTabId, interruptedIds } = before;
   if (selected.id === activeTabId) return interruptedIds;
   if (interruptedIds.includes(selected.id))
     return interruptedIds.slice(0, interruptedIds.indexOf(selected.id));
   if (!isOfSavedSale(selected) && !isChargeUnread(selected)) return [];
-  const isOnlyLookedAt = tabs.some(tab => tab.id === activeTabId && isUnchangedSale(tab));
-  return isOnlyLookedAt ? interruptedIds : [...interruptedIds, activeTabId];
+  return isOnlyLookedAt(before) ? interruptedIds : [...interruptedIds, activeTabId];
+}
+
+/** True if the selected account is a saved sale without changes, or was opened for the result of its charge. */
+function isOnlyLookedAt({ tabs, activeTabId, interruptedIds }: WindowAccounts) {
+  const selected = tabs.find(({ id }) => id === activeTabId);
+  if (!selected) return false;
+  return isUnchangedSale(selected) || (interruptedIds.length > 0 && isChargeUnread(selected));
 }
 
 /**
@@ -74,14 +81,12 @@ const isOfSavedSale = ({ restoreMovement, cartItems }: PosTab) =>
 const isChargeUnread = ({ id }: PosTab) => (findAccountEntry(id)?.fate.state ?? 'onItsWay') !== 'onItsWay';
 
 /**
- * Selection when the user opens the sale screen, perhaps for a certain account. A saved sale that she has only looked at
- * is not selected any more: the goods of the next customer would be added to it.
+ * Selection when the user opens the sale screen, perhaps for a certain account. One that she has only looked at is not
+ * selected any more: the goods of the next customer would be added to a saved sale.
  */
 export function selectForVisit(state: WindowAccounts, accountId: string): PosTabsState {
-  const find = (id: string) => state.tabs.find(tab => tab.id === id);
-  const selected = find(state.activeTabId);
-  if (find(accountId)) return { ...state, activeTabId: accountId };
-  return selected && isUnchangedSale(selected) ? { ...state, activeTabId: '' } : state;
+  if (state.tabs.some(({ id }) => id === accountId)) return { ...state, activeTabId: accountId };
+  return isOnlyLookedAt(state) ? { ...state, activeTabId: '' } : state;
 }
 
 /** Closes an account. If it was opened by mistake, the window returns to the one before. */
