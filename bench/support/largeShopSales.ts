@@ -128,6 +128,12 @@ const STEPS = {
     SELECT product_id, location_id, quantity, 'OUT', sale_id, 'POS_SALE', 1, sale_date
     FROM pos_sales CROSS JOIN pos_sale_items USING (sale_id) WHERE status <> 'CANCELLED'`,
 
+  stock_lots: `
+    INSERT INTO stock_lots (movement_id, location_id, product_id, lot_number, expiration_date, quantity)
+    SELECT movement_id, location_id, product_id, lot_number, expiration_date, stock.quantity
+    FROM stock_movements AS movements JOIN inventory AS stock USING (location_id, product_id)
+    WHERE expiration_date IS NOT NULL`,
+
   logs: `
     INSERT INTO logs (user_id, company_id, action, entity_type, entity_id, description, created_at)
     SELECT 1, 1, CASE WHEN sale_id % 2 THEN 'view' ELSE 'update' END, 'pos_sale', sale_id,

@@ -1,17 +1,12 @@
 import { db } from '../lib/database.ts';
 import { assignCountingCycle } from '../services/cash/cyclePayments.ts';
-
-/** Range of sale keys, after `from` and up to `to`. */
-export interface SaleRange extends Record<string, number> {
-  from: number;
-  to: number;
-}
+import type { KeyRange } from './migrateInBatches.ts';
 
 /**
  * Assigns payments to the cash cycles that have counted them. Earlier versions stored only the amount of a sale that a
  * cycle holds for each payment method, in movements that refer to no payment.
  */
-export async function assignPaymentsToCycles(sales: SaleRange): Promise<void> {
+export async function assignPaymentsToCycles(sales: KeyRange): Promise<void> {
   const sums = await db.select<BookedSum>(BOOKED_SUMS, sales);
   if (sums.length === 0) return;
   const payments = await db.select<Payment>(UNASSIGNED_PAYMENTS, sales);

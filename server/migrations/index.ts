@@ -43,5 +43,7 @@ export async function migrateRecords(added: ReadonlySet<string>): Promise<void> 
 
 // These run afterwards, in transactions of their own and in the order that `databaseBootstrap.ts` defines.
 export { allowRepeatedNames } from './allowRepeatedNames.ts';
-export { hasPaymentsToMigrate, migratePayments } from './migratePayments.ts';
+export { hasUnfinishedMigration } from './migrateInBatches.ts';
+export { migrateLots } from './migrateLots.ts';
+export { migratePayments } from './migratePayments.ts';
 export { separateRoles } from './separateRoles.ts';

@@ -2,46 +2,24 @@ import { db } from '../lib/database.ts';
 import { atLeast, atMost } from '../lib/model/conditions.ts';
 import { RegisterSession } from '../model/cash/registerSession.ts';
 import { SalePayment } from '../model/cash/salePayment.ts';
-import { Upgrade } from '../model/upgrade.ts';
+import { PosSale } from '../model/sales/posSale.ts';
 import { businessDateTimeSql } from '../utils/businessTime.ts';
-import { assignPaymentsToCycles, type SaleRange } from './assignPaymentsToCycles.ts';
-
-const name = 'payments of sales';
-/**
- * Number of sale keys per transaction. Another server that starts at the same time waits for one transaction at most.
- */
-const BATCH_SIZE = 10_000;
+import { assignPaymentsToCycles } from './assignPaymentsToCycles.ts';
+import { type KeyRange, migrateInBatches } from './migrateInBatches.ts';
 
 /**
  * Adds missing payments to sales of earlier versions, and assigns payments to their register sessions and cash cycles.
- * Runs once, in batches, and continues after an interruption at the next start.
  */
-export async function migratePayments(): Promise<void> {
-  if (!(await Upgrade.findOne({ where: { name } }))) {
-    const [newest] = await db.select<{ sale_id: number | null }>(
-      'SELECT MAX(sale_id) AS sale_id FROM pos_sales',
-    );
-    await Upgrade.createMany([{ name, last_open: newest?.sale_id ?? 0 }], { skipExisting: true });
-  }
-  while (await migrateBatch());
-}
-
-/** True if an earlier start was interrupted during this migration. */
-export const hasPaymentsToMigrate = async () =>
-  Boolean(await Upgrade.findOne({ where: { name, last_open: atLeast(1) } }));
-
-/** Migrates the newest remaining sales. Returns false if there were none. */
-const migrateBatch = () =>
-  db.transaction(async () => {
-    // If two servers start at once, the lock makes one wait and then continue after the batch of the other.
-    const upgrade = await Upgrade.findOne({ where: { name }, lock: true });
-    if (!upgrade?.last_open) return false;
-    const sales = { from: Math.max(upgrade.last_open - BATCH_SIZE, 0), to: upgrade.last_open };
-    await db.run(addPaymentsSql(), sales);
-    await assignSessions(sales);
-    await assignPaymentsToCycles(sales);
-    await upgrade.save({ last_open: sales.from });
-    return true;
+export const migratePayments = () =>
+  migrateInBatches({
+    name: 'payments of sales',
+    model: PosSale,
+    size: 10_000,
+    migrate: async sales => {
+      await db.run(addPaymentsSql(), sales);
+      await assignSessions(sales);
+      await assignPaymentsToCycles(sales);
+    },
   });
 
 const addPaymentsSql = () => {
@@ -56,7 +34,7 @@ const addPaymentsSql = () => {
  * Assigns payments to the session that was open at the terminal when the sale was made. If one session ended and
  * another began in that second, the earlier one is used.
  */
-async function assignSessions(sales: SaleRange) {
+async function assignSessions(sales: KeyRange) {
   const payments = await db.select<{ sale_payment_id: number; terminal_id: number; sale_date: string }>(
     `SELECT payments.sale_payment_id, sales.terminal_id, sales.sale_date
      FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id

@@ -31,6 +31,7 @@ export { Location } from './catalog/location.ts';
 export { MeasurementUnit } from './catalog/measurementUnit.ts';
 export { Product } from './catalog/product.ts';
 export { ProductPresentation as product_presentation } from './catalog/productPresentation.ts';
+export { StockLot } from './catalog/stockLot.ts';
 export { StockMovement } from './catalog/stockMovement.ts';
 export { Supplier } from './catalog/supplier.ts';
 export { SupplierProduct } from './catalog/supplierProduct.ts';

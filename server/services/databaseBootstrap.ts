@@ -3,7 +3,8 @@ import { readSchema } from '../lib/schema/readSchema.ts';
 import { createMissingTables, isOutdated, markBackfilled, syncSchema } from '../lib/schema/syncSchema.ts';
 import {
   allowRepeatedNames,
-  hasPaymentsToMigrate,
+  hasUnfinishedMigration,
+  migrateLots,
   migratePayments,
   migrateRecords,
   separateRoles,
@@ -35,6 +36,7 @@ export async function bootstrapDatabase(): Promise<void> {
     await deleteExpiredResults();
   });
   await migratePayments();
+  await migrateLots();
 }
 
 /** Creates missing tables only. */
@@ -51,7 +53,7 @@ export async function bootstrapAtStart(): Promise<void> {
   if (db.dialect === 'mysql' && !present.has('companies')) {
     throw new Error('The MySQL schema has no tables yet. Run "npm run db:mysql" first.');
   }
-  const isUpdate = present.size > 0 && (isOutdated(allTables(), present) || (await hasPaymentsToMigrate()));
+  const isUpdate = present.size > 0 && (isOutdated(allTables(), present) || (await hasUnfinishedMigration()));
   if (isUpdate) console.log('Bringing the records up to date. With many sales this takes some minutes…');
   await bootstrapDatabase();
   if (isUpdate) console.log('The records are up to date.');

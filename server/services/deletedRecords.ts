@@ -8,6 +8,7 @@ import { CatalogChange } from '../model/catalog/catalogChange.ts';
 import { Inventory } from '../model/catalog/inventory.ts';
 import { Location } from '../model/catalog/location.ts';
 import { Product } from '../model/catalog/product.ts';
+import { StockLot } from '../model/catalog/stockLot.ts';
 import { StockMovement } from '../model/catalog/stockMovement.ts';
 import * as modelRegistry from '../model/index.ts';
 import { PosSale } from '../model/sales/posSale.ts';
@@ -45,6 +46,7 @@ const DEPENDENT_MODELS: readonly [part: AnyModel, whole: AnyModel][] = [
   [RegisterSessionMethod, RegisterSession],
   [StockMovement, Product],
   [Inventory, Location],
+  [StockLot, Location],
   [PosTerminal, Location],
 ];
 

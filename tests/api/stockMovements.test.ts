@@ -276,7 +276,7 @@ test('lots expire by the day of the shop, also when the host is a day ahead', as
   expect(await lots('limit=1')).toEqual(['expired -1']);
 });
 
-test('an expired lot is listed while the stock exceeds the quantity of the later lots', async () => {
+test('a lot is listed until its goods are sold or taken out, and again after they have returned', async () => {
   const dairy = await aShop({ products: [{ name: 'Yogur', stock: 0 }] });
   const { location_id: fridge } = await Location.create({ company_id: dairy.company_id, name: 'Nevera' });
   /** Lot numbers of the expiry report by product, a colon, and those of the report by lot. */
@@ -300,9 +300,9 @@ test('an expired lot is listed while the stock exceeds the quantity of the later
   expect(await expiries()).toBe('old: old good good');
 
   await book(dairy, { ...exit, quantity: 0.4 });
-  expect(await expiries()).toBe('good: good');
+  expect(await expiries()).toBe('old: old');
   // Each location is considered by itself.
-  await book(dairy, { ...old, quantity: 0.1, location_id: fridge });
+  await book(dairy, { ...good, quantity: 0.1, location_id: fridge });
   expect(await expiries()).toBe('old: old good');
   await book(dairy, { ...exit, quantity: 0.1, location_id: fridge });
   await book(dairy, { ...exit, quantity: 0.2 });
@@ -311,7 +311,7 @@ test('an expired lot is listed while the stock exceeds the quantity of the later
   // The report by product shows the oldest of several expired lots.
   await book(dairy, { ...old, quantity: 1, lot_number: 'later', expiration_date: '2021-01-02' });
   await book(dairy, { ...old, quantity: 1 });
-  expect(await expiries()).toBe('old: old later good good');
+  expect(await expiries()).toBe('old: old later');
 });
 
 test('goods without an expiry date count as sold after the lots before them, unless they were returned from a sale', async () => {

@@ -10,8 +10,6 @@ import { ENUMS } from '../../utils/constants.ts';
 export const TIME_INDEX = 'ix_stock_movements_pages';
 export const LOCATION_INDEX = 'ix_stock_movements_places';
 export const PRODUCT_INDEX = 'ix_stock_movements_kind';
-/** Index of expiry dates. Most shops enter few or none, and their list of products must not read all stock entries. */
-export const EXPIRY_INDEX = 'ix_stock_movements_expiry';
 const KINDS = ['movement_type', 'reference_type'] as const;
 
 /** Entry of the stock journal: a quantity of a product that entered or left a location. Append-only. */
@@ -36,7 +34,6 @@ export const StockMovement = defineModel('StockMovement', {
     { name: TIME_INDEX, columns: ['created_at', 'movement_id', 'location_id', ...KINDS, 'product_id'] },
     { name: LOCATION_INDEX, columns: ['location_id', ...KINDS] },
     { name: PRODUCT_INDEX, columns: ['product_id', 'location_id', ...KINDS] },
-    { name: EXPIRY_INDEX, columns: ['location_id', 'movement_type', 'expiration_date'] },
     ['reference_id'],
     ['created_by'],
   ],

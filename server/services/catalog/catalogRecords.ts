@@ -5,6 +5,7 @@ import { Client } from '../../model/catalog/client.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { Product } from '../../model/catalog/product.ts';
+import { StockLot } from '../../model/catalog/stockLot.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
@@ -75,5 +76,6 @@ async function clearLocation(location_id: number, company_id: number) {
     (await isInStock({ location_id }, company_id));
   if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');
   await Inventory.destroy({ location_id });
+  await StockLot.destroy({ location_id });
   await UserRole.update({ location_id: null }, { location_id });
 }

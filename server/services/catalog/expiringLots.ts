@@ -1,8 +1,8 @@
-import { MIN_STOCK } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
-import { atLeast, conditionOf, type Fragment } from '../../lib/model/conditions.ts';
+import { atMost, conditionOf, type Fragment } from '../../lib/model/conditions.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { EXPIRY_INDEX, PRODUCT_INDEX, StockMovement } from '../../model/catalog/stockMovement.ts';
+import { StockLot } from '../../model/catalog/stockLot.ts';
+import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
@@ -18,10 +18,10 @@ const EARLIEST_DATE = '1900-01-01';
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
   const limit = clamp(readNumber(query.limit) || 500, 1, MAX_LOTS);
-  const { sql, values } = await remainingLotsSql(companyId, until, 'created_at');
+  const { sql, values } = await lotsUntilSql(companyId, until);
   const rows = await db.selectArrays(
     `SELECT movement_id ${sql} AND expiration_date >= ?
-     ORDER BY expiration_date, created_at DESC, movement_id DESC LIMIT ?`,
+     ORDER BY expiration_date, movement_id DESC LIMIT ?`,
     [...values, query.includeExpired === 'false' ? today : EARLIEST_DATE, limit],
   );
   const lots = await StockMovement.findByKeys(
@@ -37,11 +37,10 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
 /** The lot of each product that expires first, including expired ones. */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
+  const { sql, values } = await lotsUntilSql(companyId, until);
   // Date and lot number in one text, so that MIN() returns the number of the earliest lot.
-  const lot = "CONCAT(expiration_date, COALESCE(lot_number, '')) AS lot";
-  const { sql, values } = await remainingLotsSql(companyId, until, lot);
   const rows = await db.selectArrays(
-    `SELECT lots.product_id, MIN(lot) ${sql} GROUP BY lots.product_id`,
+    `SELECT product_id, MIN(CONCAT(expiration_date, COALESCE(lot_number, ''))) ${sql} GROUP BY product_id`,
     values,
   );
   return rows.map(([product_id, text]) => {
@@ -51,41 +50,17 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
   });
 }
 
-/**
- * SQL for lots in stock that expire up to a day. Sales do not record lots, so the oldest is assumed to be sold first: a
- * lot is in stock if the location holds more than what lasts longer. These are the lots that expire later, and all goods
- * without a date that came after the lot. Request few columns, because all lots are sorted with them.
- */
-async function remainingLotsSql(company_id: number, until: string, columns: string): Promise<Fragment> {
+/** SQL for the lots in stock that expire up to a day. */
+async function lotsUntilSql(company_id: number, until: string): Promise<Fragment> {
   const places = await Location.findAll({
     where: { company_id, ...notDeleted(Location) },
     columns: ['location_id'],
   });
-  const arrived = conditionOf(StockMovement, {
-    movement_type: 'IN',
-    expiration_date: atLeast(EARLIEST_DATE),
+  const { sql, values } = conditionOf(StockLot, {
     location_id: places.map(({ location_id }) => location_id),
+    expiration_date: atMost(until),
   });
-  const lots = `SELECT product_id, location_id, movement_id, expiration_date, ${columns},
-      COALESCE(SUM(quantity) OVER (
-        PARTITION BY location_id, product_id ORDER BY expiration_date DESC, movement_id DESC
-        ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING
-      ), 0) AS expiring_later
-    FROM stock_movements ${db.sql.byIndex(EXPIRY_INDEX)} WHERE ${arrived.sql}`;
-  // Returned goods were there before their sale, so they do not last longer than the lot.
-  const undated = `SELECT SUM(quantity) FROM stock_movements AS entries ${db.sql.byIndex(PRODUCT_INDEX)}
-    WHERE entries.product_id = lots.product_id AND entries.location_id = lots.location_id
-      AND movement_type = 'IN' AND reference_type <> 'POS_RETURN' AND entries.movement_id > lots.movement_id
-      AND entries.expiration_date IS NULL`;
-  // The first comparison excludes most lots of the past, so that few need the sum of the second. Deleted products need no
-  // check, because products in stock cannot be deleted.
-  return {
-    sql: `FROM (${lots}) AS lots ${db.sql.thenJoin} inventory
-        ON inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id
-      WHERE expiration_date <= ? AND inventory.quantity - expiring_later >= ?
-        AND inventory.quantity - expiring_later - COALESCE((${undated}), 0) >= ?`,
-    values: [...arrived.values, until, MIN_STOCK, MIN_STOCK],
-  };
+  return { sql: `FROM stock_lots WHERE ${sql}`, values };
 }
 
 function readPeriod(query: Record<string, unknown>) {

@@ -7,7 +7,7 @@ import { readNumber, readText } from '../../utils/input.ts';
 type Row = RecordOf<typeof StockMovement>;
 
 /** Types for manual movements. Sales create their own. */
-const MANUAL_TYPES = ['OPENING_STOCK', 'ADJUSTMENT', 'TRANSFER', 'ORDER_PURCHASE'];
+export const MANUAL_TYPES = ['OPENING_STOCK', 'ADJUSTMENT', 'TRANSFER', 'ORDER_PURCHASE'];
 const ENTRY_TYPES = ['OPENING_STOCK', 'ORDER_PURCHASE'];
 
 /** Reads and checks a manual movement, apart from its product and location. */

@@ -6,6 +6,7 @@ import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { readMovement } from './movementForm.ts';
 import { findMovementPage, type MovementFilters } from './movementPages.ts';
+import { rebuildLots } from './stockLots.ts';
 import { addStock, findStock, requireStockPlace, type StockPlace, takeStock } from './stockService.ts';
 
 /** Related records that movements include. */
@@ -63,6 +64,7 @@ async function storeMovement(
     created_at: formatBusinessDateTime(),
   });
   await moveStock(place, movement);
+  await rebuildLots(place);
   const stored = await StockMovement.findByKey(movement_id, { include: WITH_PRODUCT_AND_LOCATION });
   return stored && serializeMovementForApi(stored);
 }

@@ -6,6 +6,7 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import { Product } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { rebuildLots, takeSoldLots } from '../catalog/stockLots.ts';
 import { addStock, findStock, takeStock } from '../catalog/stockService.ts';
 import type { SaleLine } from './saleLines.ts';
 
@@ -130,7 +131,10 @@ export function validateStock(
   }
 }
 
-/** Changes the stock and adds the movements to the stock journal, at the current time unless `created_at` is given. */
+/**
+ * Changes the stock with its lots, and adds the movements to the stock journal, at the current time unless `created_at`
+ * is given.
+ */
 export async function applyStockMovements(
   movements: readonly Movement[],
   products: Products,
@@ -150,6 +154,11 @@ export async function applyStockMovements(
       return { created_at, ...mover, ...movement, reference_type };
     }),
   );
+  await takeSoldLots(
+    changes.flatMap(({ place, change }) => (change < 0 ? { place, quantity: -change } : [])),
+  );
+  // Returned goods go back to the lots that they were taken from.
+  for (const { place, change } of changes) if (change > 0) await rebuildLots(place);
   // Restores deleted products whose goods were returned, because their stock would appear in no list otherwise.
   const back = changes.flatMap(({ place, change }) => (change > 0 ? place.product_id : []));
   const deleted = back.filter(key => products.get(key)?.deleted_at);
