@@ -168,7 +168,7 @@ barTest('two calm presses on a client at the end of the list select the same one
   await page.setViewportSize({ width: 1100, height: 500 });
   const client = page.getByRole('button', { name: /^Flor/ });
   await page.getByRole('button', { name: 'Ver' }).nth(3).waitFor();
-  await client.evaluate(button => button.scrollIntoView({ block: 'start' }));
+  await client.evaluate(button => button.scrollIntoView({ block: 'end' }));
   const { x = 0, y = 0 } = (await client.boundingBox()) ?? {};
   for (const _ of ['once', 'again']) {
     await page.mouse.click(x + 20, y + 20);
