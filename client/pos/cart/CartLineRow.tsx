@@ -1,5 +1,5 @@
 import { Calculator, Minus, Plus, Tag, Trash2, UsersRound } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
 import { useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -21,12 +21,27 @@ import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
 import { stopAfterRefusal } from './useCommitOnBlur.ts';
 
+/** Time for which a line is marked after a product was added to it. */
+const MARK_MS = 1200;
+
 export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const money = useMoney();
   const writePrice = useUnitPrice();
   // Open from the start if the price is missing or invalid, so that the cashier corrects it.
   const [isOpen, setOpen] = useState(line.unit_price === null || hasInvalidPrice(line));
+  const row = useRef<HTMLLIElement>(null);
+  // The price panel may open below the visible part of the order.
+  useEffect(() => {
+    if (isOpen) row.current?.scrollIntoView({ block: 'nearest' });
+  }, [isOpen]);
+  const pick = cart.pickOf(line);
+  // Not after a change in the order itself, where the line must not move while it is pressed.
+  useEffect(() => {
+    if (!pick) return;
+    row.current?.scrollIntoView({ block: 'nearest' });
+    row.current?.animate({ backgroundColor: Array(2).fill('var(--color-brand-tint)') }, MARK_MS);
+  }, [pick]);
   const { quantity, product, presentation } = line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
@@ -37,7 +52,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
     onClick: () => cart.setQuantity(line, wanted),
   });
   return (
-    <li className="cart-line">
+    <li ref={row} className="cart-line">
       <ProductPicture product={product} />
       <p className="name">
         {product.name} {presentation && <Badge>{presentation.name}</Badge>}{' '}

@@ -45,6 +45,10 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
   const { t } = useTexts();
   const { active } = tabs;
   const [counted, setCounted] = useState<{ line: CartLine; accountId: string }>();
+  /** Line to which a product was added last. A new object each time. */
+  const [picked, setPicked] = useState<{ key: string; accountId: string }>();
+  if (picked && picked.accountId !== active.id) setPicked(undefined);
+  const showPicked = ({ key }: CartLine) => setPicked({ key, accountId: active.id });
   const announce = (line: CartLine) => setCounted({ line, accountId: active.id });
   const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, terminalState);
   const mayDecrease = terminalState.may('cart.quantity.decrease');
@@ -80,13 +84,17 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
   };
   const add = (line: CartLine) => {
     const known = lines.find(each => isSameProductAndPrice(each, line));
-    if (known && isMeasured(known)) return measure(known, true);
+    if (known && isMeasured(known)) {
+      showPicked(known);
+      return measure(known, true);
+    }
     const next = known ? { ...known, quantity: known.quantity + 1 } : line;
     if (exceedsStock(next)) {
       const reason = known ? 'sale.onlyLeft' : 'sale.presentationNeeds';
       return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
     }
     tabs.edit(tab => addLine(tab, line));
+    showPicked(next);
     announce({ ...next, key: line.key });
     // Measured from 0, so that a first quantity below 1 does not count as a reduction.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 }, true);
@@ -101,6 +109,8 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     lines,
     /** Line of this account whose quantity was changed last, for screen readers. */
     counted: counted?.accountId === active.id ? counted.line : undefined,
+    /** Defined for the line to which a product was added last, with another object each time. */
+    pickOf: (line: CartLine) => (picked?.key === line.key ? picked : undefined),
     isLocked,
     changedCatalogEntry,
     isVerifying,
