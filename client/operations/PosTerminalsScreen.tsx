@@ -79,7 +79,7 @@ export default function PosTerminalsScreen() {
         <RecordRemoval
           path={PATH}
           id={open.terminal.terminal_id}
-          name={open.terminal.terminal_name}
+          name={open.terminal.display_name}
           texts={recordTexts(t, 'posTerminals')}
           onClose={close}
         />

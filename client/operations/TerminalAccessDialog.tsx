@@ -32,7 +32,7 @@ interface TerminalAccessDialogProps {
 
 /** Dialog to edit the rights of all users at one terminal. */
 export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAccessDialogProps) {
-  const { terminal_id, terminal_name } = terminal;
+  const { terminal_id, display_name } = terminal;
   const { path } = access;
   const { t } = useTexts();
   // Not cached: after saving, a dialog opened again would show the previous checkboxes.
@@ -52,7 +52,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
       body: { terminal_id, changes: [...changes.current.values()] },
       before: { address, data: staff.data },
     }),
-    title: `${t(access.title)}: ${terminal_name}`,
+    title: `${t(access.title)}: ${display_name}`,
     done: t('terminalAccess.saved'),
     doneNote: t(access.savedNote),
     failed: t('terminalAccess.notSaved'),
@@ -91,7 +91,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
     <FormDialog
       className="terminal-access"
       title={t(access.title)}
-      note={`${t('terminalAccess.note', { name: terminal_name })} ${t('terminalAccess.rule')}`}
+      note={`${t('terminalAccess.note', { name: display_name })} ${t('terminalAccess.rule')}`}
       submit={t(saving.isPending ? 'terminalForm.saving' : 'terminalAccess.save')}
       record={staff}
       saving={saving}

@@ -103,7 +103,8 @@ test('a terminal is named with its location wherever money is taken, if another 
       (await read(`/pos-terminals/${terminal_id}`)).display_name,
       (await read(`/pos-cash/sessions/${session_id}`)).session.terminal_name,
       (await read(`/pos-cash/operational-cycles/open?terminal_id=${terminal_id}`)).terminal_name,
-      ...[inList, register, debt].map(row => row.terminal_name),
+      inList.display_name,
+      ...[register, debt].map(row => row.terminal_name),
     ];
   };
   expect(new Set(await readNames())).toEqual(new Set(['Caja 1']));

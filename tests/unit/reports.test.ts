@@ -55,9 +55,10 @@ test('the last twelve months are offered, each named in the language of the user
 });
 
 test('a selected location includes its new terminals, and single terminals are added to it', () => {
-  const terminalAt = (location_id: number, terminal_id: number) => ({
-    ...{ location_id, terminal_id, terminal_name: `Caja ${terminal_id}` },
-  });
+  const terminalAt = (location_id: number, terminal_id: number) => {
+    const terminal_name = `Caja ${terminal_id}`;
+    return { location_id, terminal_id, terminal_name, display_name: terminal_name };
+  };
   const places = {
     locations: [{ location_id: 1, name: 'Centro' }],
     terminals: [terminalAt(1, 10), terminalAt(1, 11), terminalAt(2, 20), terminalAt(2, 21)],

@@ -48,7 +48,7 @@ export default function OperationalCashScreen() {
                   value={terminal.terminal_id}
                   onChange={event => choose(event.target.value)}
                 >
-                  <Options of={all.map(each => [each.terminal_id, each.terminal_name])} />
+                  <Options of={all.map(each => [each.terminal_id, each.display_name])} />
                 </select>
                 <AccessButton key={terminal.terminal_id} terminal={terminal} />
               </>
@@ -60,12 +60,12 @@ export default function OperationalCashScreen() {
       </section>
       {terminal && (
         <TerminalCash key={terminal.terminal_id} terminal={terminal}>
-          {withCycle.map(({ terminal_id, terminal_name }) => (
+          {withCycle.map(({ terminal_id, display_name }) => (
             <Notice key={terminal_id} tone="brand">
               <div className="marks">
-                {t('operationalCash.openAt', { terminal: terminal_name })}
+                {t('operationalCash.openAt', { terminal: display_name })}
                 <Button
-                  aria-label={`${t('common.view')} ${terminal_name}`}
+                  aria-label={`${t('common.view')} ${display_name}`}
                   onClick={() => choose(String(terminal_id))}
                 >
                   {t('common.view')}

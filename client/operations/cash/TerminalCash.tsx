@@ -28,7 +28,7 @@ export function TerminalCash({ terminal, children }: TerminalCashProps) {
     <section className="card">
       <CardHead
         isPart
-        title={terminal.terminal_name}
+        title={terminal.display_name}
         note={!cash.error && t(`operationalCash.${cash.isPending ? 'asking' : state}`)}
       />
       {!cash.isPending && children.length > 0 && <div className="card-body stack">{children}</div>}
@@ -37,7 +37,9 @@ export function TerminalCash({ terminal, children }: TerminalCashProps) {
         <Empty
           icon={CalendarClock}
           title={t('operationalCash.begin')}
-          action={<CycleButton terminal={terminal} actions={actions} />}
+          action={
+            <CycleButton terminal={{ ...terminal, terminal_name: terminal.display_name }} actions={actions} />
+          }
         >
           {t('operationalCash.beginNote')}
         </Empty>

@@ -9,7 +9,13 @@ export interface ScopeSelection {
 /** All locations and terminals that can be selected. */
 export interface Places {
   locations: readonly { location_id: number; name: string }[];
-  terminals: readonly { terminal_id: number; terminal_name: string; location_id: number }[];
+  terminals: readonly {
+    terminal_id: number;
+    terminal_name: string;
+    /** Name with the location, if another one has a terminal of the same name. */
+    display_name: string;
+    location_id: number;
+  }[];
 }
 
 export const buildFullScope = ({ locations, terminals }: Places): ScopeSelection => ({
@@ -39,7 +45,7 @@ export function describeSelection(selection: ScopeSelection, places: Places, t: 
   if (count === 0) return t('scope.everything');
   const names = [
     places.locations.find(({ location_id }) => location_id === locationIds[0])?.name,
-    places.terminals.find(({ terminal_id }) => terminal_id === terminalIds[0])?.terminal_name,
+    places.terminals.find(({ terminal_id }) => terminal_id === terminalIds[0])?.display_name,
   ].filter(Boolean);
   if (count === 1 && names[0]) return names[0];
   const points = locationIds.length;

@@ -11,7 +11,7 @@ import { findListPage, type ListQuery } from '../listPage.ts';
 import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
 import { ensureTerminalAccess } from './placeRights.ts';
-import { findTerminalNames } from './terminalNames.ts';
+import { addDisplayNames } from './terminalNames.ts';
 import {
   addTerminalRegisters,
   getRegistersByTerminalGrouped,
@@ -36,24 +36,20 @@ export async function listTerminals(query: ListQuery, user: RequestUser) {
   const withRegisters = data.map(terminal =>
     Object.assign(terminal, { registers: registers.get(terminal.terminal_id) ?? [] }),
   );
-  return { data: withRegisters, pagination: withOlderNames(pagination) };
+  return {
+    data: await addDisplayNames(withRegisters, user.company_id),
+    pagination: withOlderNames(pagination),
+  };
 }
 
-/** Terminals for selection lists, with names that tell them apart. */
+/** Terminals for selection lists. */
 export async function getTerminalsForDropdown(query: ListQuery, user: RequestUser) {
   const terminals = await PosTerminal.findAll({
     where: await wantedTerminals(query, user),
     columns: ['terminal_id', 'location_id', 'terminal_name', 'status'],
     order: { terminal_name: 'asc', terminal_id: 'asc' },
   });
-  const names = await findTerminalNames(
-    user.company_id,
-    terminals.map(({ terminal_id }) => terminal_id),
-  );
-  return terminals.map(terminal => ({
-    ...terminal,
-    terminal_name: names.get(terminal.terminal_id) ?? terminal.terminal_name,
-  }));
+  return addDisplayNames(terminals, user.company_id);
 }
 
 /** A terminal of the company with its location and registers. */
@@ -65,13 +61,9 @@ export async function getTerminal(id: unknown, companyId: number) {
   if (!terminal) throw new HttpError(404, 'POS terminal not found');
   const registers = await getRegistersByTerminalGrouped([terminal.terminal_id]);
   const own = registers.get(terminal.terminal_id) ?? [];
-  const names = await findTerminalNames(companyId, [terminal.terminal_id]);
-  return Object.assign(terminal, {
-    company_id: companyId,
-    registers: own,
-    /** `terminal_name`, which can be edited, as users read it on all other screens. */
-    display_name: names.get(terminal.terminal_id) ?? terminal.terminal_name,
-  });
+  const whole = Object.assign(terminal, { company_id: companyId, registers: own });
+  const [named] = await addDisplayNames([whole], companyId);
+  return named as NonNullable<typeof named>;
 }
 
 interface TerminalForm {

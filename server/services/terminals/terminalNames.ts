@@ -18,7 +18,7 @@ export async function findTerminalNames(company_id: number, ids: readonly (numbe
     `SELECT terminals.terminal_id, terminals.terminal_name,
        CASE WHEN shared.terminal_name IS NOT NULL THEN locations.name END AS location_name
      FROM pos_terminals AS terminals
-     JOIN locations ON locations.location_id = terminals.location_id AND locations.company_id = :company_id
+     LEFT JOIN locations ON locations.location_id = terminals.location_id
      LEFT JOIN (
        SELECT twins.terminal_name FROM pos_terminals AS twins
        JOIN locations AS places ON places.location_id = twins.location_id
@@ -29,6 +29,21 @@ export async function findTerminalNames(company_id: number, ids: readonly (numbe
     { company_id, terminalIds },
   );
   return new Map(terminals.map(terminal => [terminal.terminal_id, nameOf(terminal)]));
+}
+
+/** Adds the name that users read to terminals. `terminal_name` is the one that can be edited. */
+export async function addDisplayNames<Terminal extends Pick<NamedTerminal, 'terminal_id' | 'terminal_name'>>(
+  terminals: readonly Terminal[],
+  company_id: number,
+) {
+  const names = await findTerminalNames(
+    company_id,
+    terminals.map(({ terminal_id }) => terminal_id),
+  );
+  return terminals.map(terminal => {
+    const display_name = names.get(terminal.terminal_id) ?? terminal.terminal_name;
+    return Object.assign(terminal, { display_name });
+  });
 }
 
 const nameOf = ({ terminal_name, location_name }: NamedTerminal) =>
