@@ -12,6 +12,7 @@ import { CategoryFilter } from './CategoryFilter.tsx';
 import { NoSearchResults, NoSellableProducts } from './NoSellableProducts.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
 import { isSoldOut } from './sellableProductChanges.ts';
+import { usePressAtBeep } from './usePressAtBeep.ts';
 import { useSellableProducts } from './useSellableProducts.ts';
 import { useSteadyOrder } from './useSteadyOrder.ts';
 import './picker.css';
@@ -28,6 +29,15 @@ interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
 function categoriesOf(products: readonly ProductChoice[]) {
   const names = products.map(product => product.category?.name ?? '');
   return [...new Set(names)].filter(Boolean).sort((a, b) => a.localeCompare(b));
+}
+
+/** The only product with exactly this code. */
+function findByCode<Product extends { codes: readonly string[] }>(
+  products: readonly Product[],
+  code: string,
+) {
+  const [product, ...others] = products.filter(({ codes }) => codes.includes(code));
+  return others.length > 0 ? undefined : product;
 }
 
 /** Products that can be sold at a location, with search and category filter. Pressing one adds it to the order. */
@@ -60,6 +70,12 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
   const latest = useRef(onPick);
   latest.current = onPick;
   const pick = useCallback((product: ProductChoice) => latest.current(product), []);
+  const typed = foldText(search.typed);
+  const scanned = findByCode(shelf.data ?? [], typed);
+  const pressAtBeep = usePressAtBeep({
+    isOutdated: scanned !== undefined && text !== typed,
+    pickScanned: () => scanned && !isDisabled && onPick(scanned),
+  });
   const Item = isCompact ? PickRow : Tile;
   return (
     <section className="products" aria-label={t('sale.products')}>
@@ -75,7 +91,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
         ) : (
           <NoSellableProducts />
         ))}
-      <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
+      <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading} {...pressAtBeep}>
         {shelf.isPending &&
           locationId !== null &&
           SKELETON_KEYS.map(key => <Skeleton key={key} width="100%" />)}

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { toastService } from '../notifications.ts';
 import { currentTexts } from '../texts/useTexts.ts';
-import { addKey, isScanned, MAX_PAUSE_MS, NO_KEYS } from './keySequence.ts';
+import { addKey, isScanned, MAX_PAUSE_MS, MAX_SCANNER_INTERVAL_MS, NO_KEYS } from './keySequence.ts';
 import { stopEvent } from './stopEvent.ts';
 import { type FieldState, readFieldState, restoreField, typeInto } from './typeInto.ts';
 
@@ -51,6 +51,15 @@ export function guardCodeKey(event: KeyboardEvent): boolean {
 export function forgetKeys() {
   keys = NO_KEYS;
   refusedBy = null;
+}
+
+/** True at a time at which a scanner may still be sending a code. No hand presses a button that soon after a key. */
+export const isScanning = (time: number) =>
+  time - keys.time < (isScanned(keys, 2) ? MAX_PAUSE_MS : MAX_SCANNER_INTERVAL_MS);
+
+/** Resolves when the code that is being scanned is complete. Without a final Enter, only a pause tells its end. */
+export async function waitForCode() {
+  while (isScanning(performance.now())) await new Promise(resolve => setTimeout(resolve, 20));
 }
 
 export function releaseKey({ code }: KeyboardEvent) {

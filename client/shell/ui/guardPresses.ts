@@ -1,4 +1,4 @@
-import { forgetKeys, guardCodeKey, releaseKey } from './guardCodes.ts';
+import { forgetKeys, guardCodeKey, isScanning, releaseKey } from './guardCodes.ts';
 import { stopEvent } from './stopEvent.ts';
 
 /** Time that a user needs to read what has appeared under the pointer, or after a form was submitted. */
@@ -75,7 +75,8 @@ function acceptPress({ target, timeStamp }: UIEvent, spot: Spot): boolean {
 }
 
 function guardPointer(event: PointerEvent) {
-  forgetKeys();
+  // A code that is still arriving stays in one piece.
+  if (!isScanning(event.timeStamp)) forgetKeys();
   const { clientX: x, clientY: y } = event;
   isPointerRefused = !acceptPress(event, { x, y, delay: READ_MS });
 }

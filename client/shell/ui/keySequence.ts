@@ -6,7 +6,7 @@
 /** A longer pause starts a new text. Wireless scanners pause for up to 300 ms. */
 export const MAX_PAUSE_MS = 300;
 /** Scanners need 1 to 60 ms for a key. */
-const MAX_SCANNER_INTERVAL_MS = 70;
+export const MAX_SCANNER_INTERVAL_MS = 70;
 /** A hand needs this time from a key to the trigger of the scanner. */
 const MIN_TRIGGER_MS = 200;
 
