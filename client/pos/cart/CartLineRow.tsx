@@ -12,6 +12,7 @@ import {
   hasInvalidPrice,
   isMeasured,
   isServiceLine,
+  lineVolumeUnit,
   nameOf,
   oneLess,
   shortageOf,
@@ -46,6 +47,9 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
   const catalogEntry = cart.changedCatalogEntry(line);
+  const piecePrice = writePrice(amountsOf({ ...line, quantity: 1 }).total);
+  const hasOwnPrice = line.unit_price !== null && piecePrice !== writePrice(product.selling_price ?? 0);
+  const measuredIn = lineVolumeUnit(line)?.symbol;
   /** Props of a button that sets another quantity. */
   const quantityButton = (wanted: number) => ({
     disabled: !cart.offersQuantity(line, wanted),
@@ -60,6 +64,12 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
         {catalogEntry && (
           <Badge tone="warn">
             {t('sale.goodsNow', { product: catalogEntry.name, price: writePrice(catalogEntry.price ?? 0) })}
+          </Badge>
+        )}{' '}
+        {/* The next piece that is pressed has the same price. */}
+        {hasOwnPrice && (
+          <Badge>
+            {measuredIn ? `${piecePrice} / ${measuredIn}` : t('sale.each', { price: piecePrice })}
           </Badge>
         )}{' '}
         {/* Hidden while the account is charged: if its sale is stored, the stock is already reduced by it. */}

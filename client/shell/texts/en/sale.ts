@@ -79,6 +79,7 @@ export const sale: typeof es.sale = {
   short: 'You need {{needed}} and there {{limit|is|are}} {{limit}}.',
   shortage: '{{product}}: {{needed}} needed, {{limit}} available.',
   isGone: '{{product}} has gone from the catalog. Take it out to charge the rest.',
+  each: '{{price}} each',
   goodsNow: 'Now: {{product}}, {{price}}',
   askToRemove: 'Ask an administrator to take it out.',
   quantity: 'Quantity',

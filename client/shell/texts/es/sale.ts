@@ -75,6 +75,7 @@ export const sale = {
   short: 'Necesitas {{needed}} y hay {{limit}}.',
   shortage: '{{product}}: necesitas {{needed}} {{needed|unidad|unidades}}, disponible {{limit}}.',
   isGone: '{{product}} ya no está en el catálogo. Quítalo de la cuenta para cobrar lo demás.',
+  each: '{{price}} c/u',
   goodsNow: 'Ahora: {{product}}, {{price}}',
   askToRemove: 'Pide a un administrador que lo quite.',
   quantity: 'Cantidad',
