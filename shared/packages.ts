@@ -34,6 +34,12 @@ export function storedSize(size: number, unit: { family: string } | null | undef
 /** Stock units in a number of packages. */
 export const unitsInPackages = (packages: number, size: number) => roundQuantity(packages * exactSize(size));
 
+/** True if a quantity can be sold where only multiples of `step` are. */
+export function isMultipleOfStep(quantity: number, step: number): boolean {
+  const steps = quantity / step;
+  return step <= 0 || Math.abs(steps - Math.round(steps)) < 1e-6;
+}
+
 /** Stock below this comes from rounding: two hundred sales of a bottle can differ from their packs by as much. */
 export const MIN_STOCK = 0.0001;
 

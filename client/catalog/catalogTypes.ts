@@ -43,6 +43,7 @@ export type OfferedPresentation = Pick<
   | 'sale_price'
   | 'barcode'
   | 'allows_decimal_quantity'
+  | 'quantity_step'
   | 'presentationUnit'
 >;
 /** The reserved quantity of a product at a location. */

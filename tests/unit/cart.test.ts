@@ -16,8 +16,9 @@ import {
   readLineQuantity,
   shortageOf,
   withCurrentStock,
+  withStockLeft,
 } from '../../client/pos/bill/cart.ts';
-import { changeLine } from '../../client/pos/bill/lineChanges.ts';
+import { addLine, changeLine } from '../../client/pos/bill/lineChanges.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import { refusalReasonOf } from '../../client/pos/cart/refusalReasons.ts';
 
@@ -52,6 +53,21 @@ test.each([
   // A pack is sold in whole units, although the stock of wine is in litres.
   { product: wine, presentation: pack, typed: '1,5', quantity: undefined, unit: undefined },
   { product: { ...rice, unit: 'Litros' }, presentation: undefined, typed: '0,25', quantity: 0.25, unit: 'l' },
+  { product: rice, presentation: { ...pack, quantity_step: 6 }, typed: '12', quantity: 12, unit: undefined },
+  {
+    product: rice,
+    presentation: { ...pack, quantity_step: 6 },
+    typed: '8',
+    quantity: undefined,
+    unit: undefined,
+  },
+  {
+    product: wine,
+    presentation: { ...bulk, quantity_step: 0.25 },
+    typed: '0,3',
+    quantity: undefined,
+    unit: 'l',
+  },
 ])('"$typed" of $product.name is $quantity', ({ product, presentation, typed, quantity, unit }) => {
   const line = newLine(product, presentation);
   expect(readLineQuantity(line, typed)).toBe(quantity);
@@ -104,6 +120,30 @@ test('a saved sale opens with its total, and its goods count as available', () =
   const [line] = bill.lines;
   const onShelf = { ...line, available_quantity: 2 } as CartLine;
   expect([5, 6].map(quantity => exceedsStock({ ...onShelf, quantity }))).toEqual([false, true]);
+});
+
+test('each press adds and removes a quantity that the presentation allows', () => {
+  const added = [undefined, 1, 0.25, 0.4, 6].map(quantity_step => {
+    const line = newLine(rice, { ...pack, quantity_step } as Presentation);
+    const { cartItems } = addLine(accountOf(line), newLine(rice, line.presentation));
+    return cartItems.map(each => [line.quantity, each.quantity, oneLess(each)]);
+  });
+  expect(added.flat()).toEqual([
+    [1, 2, 1],
+    [1, 2, 1],
+    [1, 2, 1],
+    [1.2, 2.4, 1.2],
+    [6, 12, 6],
+  ]);
+});
+
+test('a line has the stock that the other lines of its product leave', () => {
+  const goods = { ...rice, available_quantity: 20 };
+  const sold = { ...newLine(goods), quantity: 5, restored_quantity: 3 };
+  const other = newLine({ ...goods, product_id: 2 });
+  const [line, full] = [newLine(goods, pack), { ...newLine(goods), quantity: 30 }];
+  const leftBeside = (...others: CartLine[]) => withStockLeft(line, [line, ...others]).available_quantity;
+  expect([leftBeside(), leftBeside(other), leftBeside(sold), leftBeside(full)]).toEqual([20, 20, 18, 0]);
 });
 
 test('a package keeps the size that it had when it was added to the order', () => {

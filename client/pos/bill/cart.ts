@@ -1,5 +1,5 @@
 import { roundMeasured, roundMoney, roundQuantity, totalsOf } from '../../../shared/amounts.ts';
-import { subtractStock, unitsInPackages } from '../../../shared/packages.ts';
+import { isMultipleOfStep, subtractStock, unitsInPackages } from '../../../shared/packages.ts';
 import type { OfferedPresentation, ProductChoice } from '../../catalog/catalogTypes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
@@ -44,7 +44,13 @@ export interface CartLine {
 
 type Goods = Pick<ProductChoice, 'product_id' | 'available_quantity'> & CartLine['product'];
 
-/** New line with one unit of a product, at its current price unless another one is passed. */
+/** Quantity that a press adds: one, or the next one above it that the presentation allows. */
+export function pieceOf(presentation: LinePresentation | null | undefined): number {
+  const step = presentation?.quantity_step || 1;
+  return roundQuantity(Math.ceil(roundQuantity(1 / step)) * step);
+}
+
+/** New line with one piece of a product, at its current price unless another one is passed. */
 export function newLine(
   product: Goods,
   presentation?: LinePresentation | null,
@@ -55,7 +61,7 @@ export function newLine(
     key: newId(),
     product_id,
     ...(presentation && { presentation }),
-    quantity: 1,
+    quantity: pieceOf(presentation),
     unit_price,
     discount_rate: 0,
     tax_rate: 0,
@@ -78,6 +84,19 @@ export const currentPresentationOf = ({ presentation }: CartLine, product: Produ
 /** Line with the current stock. Its presentation keeps the size that it had when it was added, like its price. */
 export const withCurrentStock = (line: CartLine, product?: ProductChoice): CartLine =>
   isServiceLine(line) ? line : { ...line, available_quantity: product?.available_quantity ?? 0 };
+
+/** Line with the stock that the others leave it. The server adds up all lines of a product. */
+export function withStockLeft(line: CartLine, others: readonly CartLine[]): CartLine {
+  const { available_quantity: stock, product_id } = line;
+  if (stock === undefined) return line;
+  const taken = others
+    .filter(other => other.product_id === product_id && other.key !== line.key)
+    .reduce(
+      (sum, other) => sum + neededUnitsOf(other) - neededUnitsOf(other, other.restored_quantity ?? 0),
+      0,
+    );
+  return taken > 0 ? { ...line, available_quantity: Math.max(0, subtractStock(stock, taken)) } : line;
+}
 
 /** Name of the product with its presentation, for texts that show nothing else of the line. */
 export const nameOf = ({ product, presentation }: CartLine) =>
@@ -115,15 +134,24 @@ export function normalizeLineQuantity(line: CartLine, quantity: number): number 
 }
 
 /** Quantity for the button "−": one less, stopping first at the sold quantity of the saved sale. */
-export const oneLess = ({ quantity, restored_quantity: held = 0 }: CartLine) =>
-  quantity > held ? Math.max(quantity - 1, held) : quantity - 1;
+export function oneLess({ quantity, presentation, restored_quantity: held = 0 }: CartLine): number {
+  const less = quantity - pieceOf(presentation);
+  return quantity > held ? Math.max(less, held) : less;
+}
+
+/** True if the presentation is sold in this quantity. What a saved sale has sold counts apart. */
+export function fitsStep({ quantity, presentation, restored_quantity: sold = 0 }: CartLine): boolean {
+  const step = presentation?.quantity_step || 0;
+  return [quantity, roundQuantity(quantity - sold)].some(each => isMultipleOfStep(each, step));
+}
 
 /** Parses a typed quantity; undefined if the line cannot have it. */
 export function readLineQuantity(line: CartLine, text: string): number | undefined {
   const typed = readQuantity(text);
   if (typed === undefined) return undefined;
   const quantity = normalizeLineQuantity(line, typed);
-  return isVolumeLine(line) || quantity === typed ? quantity : undefined;
+  const isAllowed = (isVolumeLine(line) || quantity === typed) && fitsStep({ ...line, quantity });
+  return isAllowed ? quantity : undefined;
 }
 
 /** Stock units that a quantity of the line needs. */

@@ -34,7 +34,7 @@ export function addedPartOf(whole: CartLine): CartLine {
 /** Adds a line, or increases the quantity of one with the same product and price. */
 export function addLine(tab: PosTab, picked: CartLine): PosTab {
   const known = linesOf(tab).find(line => isSameProductAndPrice(line, picked));
-  if (known) return changeLine(tab, known.key, { quantity: known.quantity + 1 });
+  if (known) return changeLine(tab, known.key, { quantity: roundQuantity(known.quantity + picked.quantity) });
   return withLines(tab, [...tab.cartItems, picked]);
 }
 

@@ -15,6 +15,7 @@ import {
   lineVolumeUnit,
   nameOf,
   oneLess,
+  pieceOf,
   shortageOf,
 } from '../bill/cart.ts';
 import { PricePanel } from './PricePanel.tsx';
@@ -97,7 +98,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             type="button"
             aria-label={t('common.increase')}
             {...stopAfterRefusal}
-            {...quantityButton(quantity + 1)}
+            {...quantityButton(quantity + pieceOf(presentation))}
           >
             <Plus aria-hidden />
           </button>

@@ -21,8 +21,14 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
     const isSame = quantity === line.quantity && !line.typed_quantity;
     return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
   });
-  const errorOf = (text: string) =>
-    readQuantity(text) === undefined ? quantityError(text, t, 'sale.badQuantity') : t('sale.wholeOnly');
+  const errorOf = (text: string) => {
+    const typed = readQuantity(text);
+    if (typed === undefined) return quantityError(text, t, 'sale.badQuantity');
+    const isWhole = Number.isInteger(typed) || isVolumeLine(line);
+    return isWhole
+      ? t('sale.breaksStep', { step: line.presentation?.quantity_step ?? 1 })
+      : t('sale.wholeOnly');
+  };
   return (
     <>
       <input

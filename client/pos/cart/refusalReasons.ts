@@ -1,5 +1,5 @@
 import type { Bill } from '../bill/bill.ts';
-import { amountsOf, type CartLine, exceedsStock } from '../bill/cart.ts';
+import { amountsOf, type CartLine, exceedsStock, fitsStep } from '../bill/cart.ts';
 import { isShared, totalPaidByGuests } from '../bill/splitGuests.ts';
 
 /** Text key of the reason why a line cannot be changed. */
@@ -17,6 +17,7 @@ export function refusalReasonOf(bill: Bill, line: CartLine, values: Partial<Cart
   if (quantity < line.quantity && !mayDecrease) return 'mayNotDecrease';
   // A shared line cannot cost less than its guests have already paid for it.
   if (isShared(bill, line) && amountsOf(next).total < totalPaidByGuests(bill)) return 'guestsHavePaid';
+  if (quantity !== line.quantity && !fitsStep(next)) return 'breaksStep';
   // Only an increase is refused: if other terminals have sold the stock, a reduction helps to solve the shortage.
   return quantity > line.quantity && exceedsStock(next) ? 'quantityNeeds' : undefined;
 }

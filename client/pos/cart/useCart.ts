@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { toastService } from '../../shell/notifications.ts';
+import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isOnCredit, isPartPaid } from '../bill/bill.ts';
@@ -15,6 +16,7 @@ import {
   newLine,
   normalizeLineQuantity,
   shortageOf,
+  withStockLeft,
 } from '../bill/cart.ts';
 import { addLine, changeLine, removeLine } from '../bill/lineChanges.ts';
 import { emptyAccount } from '../bill/posTab.ts';
@@ -29,6 +31,11 @@ export type CartDialog =
   | { dialog: 'split'; line: CartLine }
   /** `isAdded`: the measured quantity is added to that of the line, instead of replacing it. */
   | { dialog: 'volume'; line: CartLine; isAdded: boolean };
+
+const REFUSAL_TITLES: Partial<Record<RefusalReason, TextKey>> = {
+  quantityNeeds: 'sale.insufficientStock',
+  breaksStep: 'sale.quantity',
+};
 
 interface CartOptions {
   tabs: SaleTabs;
@@ -58,8 +65,12 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     refusalReasonOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
   const refuse = (reason: RefusalReason, line: CartLine) =>
     toastService.error(
-      t(reason === 'quantityNeeds' ? 'sale.insufficientStock' : 'sale.keepsUnits'),
-      t(`sale.${reason}`, { ...shortageOf(line), count: line.restored_quantity }),
+      t(REFUSAL_TITLES[reason] ?? 'sale.keepsUnits'),
+      t(`sale.${reason}`, {
+        ...shortageOf(line),
+        count: line.restored_quantity,
+        step: line.presentation?.quantity_step ?? 1,
+      }),
     );
 
   /** Changes a line. Returns false if the change was refused. */
@@ -88,7 +99,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
       showPicked(known);
       return measure(known, true);
     }
-    const next = known ? { ...known, quantity: known.quantity + 1 } : line;
+    const next = known ? { ...known, quantity: known.quantity + line.quantity } : withStockLeft(line, lines);
     if (exceedsStock(next)) {
       const reason = known ? 'sale.onlyLeft' : 'sale.presentationNeeds';
       return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));

@@ -1,7 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type RequestError, request } from '../../shell/session/api.ts';
-import { type CartLine, currentPresentationOf, isServiceLine, withCurrentStock } from '../bill/cart.ts';
+import {
+  type CartLine,
+  currentPresentationOf,
+  isServiceLine,
+  withCurrentStock,
+  withStockLeft,
+} from '../bill/cart.ts';
 import { useSellableProducts } from '../picker/useSellableProducts.ts';
 import type { TerminalState } from '../register/useTerminalState.ts';
 
@@ -26,9 +32,10 @@ export function useStock(ordered: readonly CartLine[], { locationId }: Pick<Term
     },
     enabled: missing.length > 0,
   });
-  const lines = shelf.data
+  const stocked = shelf.data
     ? ordered.map(line => withCurrentStock(line, onShelf.get(line.product_id)))
     : ordered;
+  const lines = stocked.map(line => withStockLeft(line, stocked));
   return {
     lines,
     /** True if the product or its presentation was deleted. Services never sell out, so a missing one was deleted. */

@@ -124,6 +124,7 @@ async function findActivePresentations(company_id: number, product_id?: readonly
       'sale_price',
       'barcode',
       'allows_decimal_quantity',
+      'quantity_step',
     ],
     include: { presentationUnit: UNIT_SUMMARY },
     order: { is_default: 'desc', presentation_id: 'asc' },

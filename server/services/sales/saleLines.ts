@@ -1,4 +1,5 @@
 import { roundMoney, roundQuantity } from '../../../shared/amounts.ts';
+import { isMultipleOfStep } from '../../../shared/packages.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Product } from '../../model/catalog/product.ts';
@@ -173,9 +174,4 @@ function requireSaleableQuantity(presentation: Presentation, quantity: number, s
   if (quantity_step && !quantities.some(each => isMultipleOfStep(each, quantity_step))) {
     throw new HttpError(400, `Quantity for "${name}" must use increments of ${quantity_step}`);
   }
-}
-
-function isMultipleOfStep(quantity: number, step: number): boolean {
-  const steps = quantity / step;
-  return step <= 0 || Math.abs(steps - Math.round(steps)) < 1e-6;
 }

@@ -66,6 +66,7 @@ export const sale: typeof es.sale = {
     'The presentation needs {{needed}} {{needed|unit|units}}, and only {{limit}} {{limit|is|are}} left.',
   quantityNeeds:
     'This quantity needs {{needed}} {{needed|unit|units}}, and only {{limit}} {{limit|is|are}} left.',
+  breaksStep: 'Sold in multiples of {{step}}.',
   keepsUnits: 'Units cannot be taken out',
   mayNotDecrease: 'Your user may not take units away at this terminal.',
   keepsMinimum: 'This reopened sale keeps at least {{count}} {{count|unit|units}}. You can only add more.',

@@ -62,6 +62,7 @@ export const sale = {
   onlyLeft: 'Solo hay {{limit}} {{limit|unidad disponible|unidades disponibles}} en esta ubicación.',
   presentationNeeds: 'La presentación requiere {{needed}} {{needed|unidad|unidades}} y solo hay {{limit}}.',
   quantityNeeds: 'Esta cantidad requiere {{needed}} {{needed|unidad|unidades}} y solo hay {{limit}}.',
+  breaksStep: 'Se vende en múltiplos de {{step}}.',
   keepsUnits: 'No se puede quitar unidades',
   mayNotDecrease: 'Tu usuario no tiene permiso para quitar unidades en esta terminal.',
   keepsMinimum:
