@@ -341,6 +341,31 @@ test('a quantity that is being typed is applied by the next press on any device,
   await page.getByRole('button', { name: /^Cobrar pedido\s*\$\s11\.000/ }).waitFor();
 });
 
+test('a mouse reaches every one of many tables, and closes none that is cut off', async () => {
+  const { owner, terminal_id } = await anOpenShop();
+  const viewport = { width: 1000, height: 700 };
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner, viewport });
+  for (let table = 2; table <= 9; table += 1) await press(page, 'Crear mesa');
+  const row = page.locator('.sale-tabs ul');
+  const first = row.getByRole('listitem').first();
+  const leftOfFirst = async () => (await first.boundingBox())?.x ?? 0;
+  while ((await leftOfFirst()) < 0) await press(page, 'Mesas anteriores');
+  await first.getByRole('button', { name: 'Mesa 1' }).click();
+  await page.getByRole('heading', { name: 'Mesa 1' }).waitFor();
+
+  // Only the last button of the first tab stays in view: the one that closes it.
+  const { x = 0, y = 0, width = 0 } = (await first.boundingBox()) ?? {};
+  await page.mouse.move(x + 10, y + 20);
+  await page.mouse.wheel(0, x + width - 30);
+  await first.and(page.locator('.cut-off')).waitFor();
+  await page.mouse.click(10, y + 20);
+  expect(await row.getByRole('listitem').count()).toBe(9);
+
+  // The selected table is in view again on a tablet that is turned.
+  await page.setViewportSize({ width: 700, height: 1000 });
+  await expect.poll(leftOfFirst).toBeGreaterThanOrEqual(0);
+});
+
 test('an order with an invalid price or discount cannot be charged', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Agua', price: 8750 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });

@@ -1,8 +1,10 @@
-import { Pencil, X } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { ChevronLeft, ChevronRight, Pencil, X } from 'lucide-react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { classes } from '../../shell/ui/classes.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { addedGoods, hasData, type PosTab } from '../bill/posTab.ts';
 import { totalPaidByGuests } from '../bill/splitGuests.ts';
@@ -11,14 +13,48 @@ import './account.css';
 
 type SaleTabBarProps = SaleTabs & { mayDecrease: boolean };
 
-/** Tabs of the open accounts. */
-export const SaleTabBar = (props: SaleTabBarProps) => (
-  <ul className="sale-tabs">
-    {props.all.map(tab => (
-      <SaleTabChip key={tab.id} {...props} tab={tab} />
-    ))}
-  </ul>
-);
+type Side = 'left' | 'right';
+
+/** Side on which the row cuts off a tab, or undefined if the whole tab is in view. Widths are fractions of pixels. */
+function sideCuttingOff(tab: Element): Side | undefined {
+  const [row, { left, right }] = [tab.parentElement?.getBoundingClientRect(), tab.getBoundingClientRect()];
+  if (!row) return undefined;
+  if (left < row.left - 1) return 'left';
+  return right > row.right + 1 ? 'right' : undefined;
+}
+
+/** Tabs of the open accounts, in a row that scrolls sideways: by touch, by the wheel, and with two buttons. */
+export function SaleTabBar(props: SaleTabBarProps) {
+  const { t } = useTexts();
+  const row = useRef<HTMLUListElement>(null);
+  /** Scrolls to the next tabs that are cut off on this side, by as many as fit. */
+  const scrollOn = (side: Side) => {
+    const hidden = [...(row.current?.children ?? [])].filter(tab => sideCuttingOff(tab) === side);
+    const next = side === 'left' ? hidden.at(-1) : hidden[0];
+    next?.scrollIntoView({ block: 'nearest', inline: side === 'left' ? 'end' : 'start' });
+  };
+  return (
+    <div className="sale-tabs">
+      <ul ref={row} onWheel={({ deltaY }) => row.current?.scrollBy({ left: deltaY })}>
+        {props.all.map(tab => (
+          <SaleTabChip key={tab.id} {...props} tab={tab} />
+        ))}
+      </ul>
+      <IconButton
+        className="earlier"
+        icon={ChevronLeft}
+        label={t('sale.earlierTabs')}
+        onClick={() => scrollOn('left')}
+      />
+      <IconButton
+        className="later"
+        icon={ChevronRight}
+        label={t('sale.laterTabs')}
+        onClick={() => scrollOn('right')}
+      />
+    </div>
+  );
+}
 
 function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   const { tab, active, show, edit, close, mayDecrease } = props;
@@ -38,14 +74,22 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
     const name = window.prompt(t('sale.tabName'), tab.name)?.trim();
     if (name) edit(now => ({ ...now, name }), tab.id);
   };
-  // Scrolls to the selected tab: that of a new account is the last one, which may be out of view.
   const chip = useRef<HTMLLIElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: name and badges change the width of the tab
+  const isCutOff = useIsCutOff(chip);
+  // Scrolls to the selected tab: that of a new account is the last one, which may be out of view.
   useEffect(() => {
-    if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [isActive, tab.name, tab.splitGuests.length]);
+    const { current: tab } = chip;
+    if (!isActive || !tab?.parentElement) return;
+    const observer = new ResizeObserver(() => {
+      // A tab that is in view stays under the pointer.
+      if (sideCuttingOff(tab)) tab.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    });
+    // The name and the badges change the width of the tab, and a tablet that is turned that of the row.
+    for (const element of [tab, tab.parentElement]) observer.observe(element);
+    return () => observer.disconnect();
+  }, [isActive]);
   return (
-    <li ref={chip}>
+    <li ref={chip} className={classes(isCutOff && 'cut-off')}>
       <button type="button" aria-current={isActive || undefined} onClick={() => show(tab.id)}>
         <span className="name one-line">{tab.name}</span>
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
@@ -71,4 +115,18 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
       </button>
     </li>
   );
+}
+
+/** True while a tab is not in view as a whole. Of the next one, the visible strip could be the button that closes it. */
+function useIsCutOff(chip: RefObject<HTMLLIElement | null>) {
+  const [isCutOff, setCutOff] = useState(false);
+  useEffect(() => {
+    const { current: tab } = chip;
+    if (!tab) return;
+    const update = () => setCutOff(sideCuttingOff(tab) !== undefined);
+    const observer = new IntersectionObserver(update, { root: tab.parentElement, threshold: [0, 0.99, 1] });
+    observer.observe(tab);
+    return () => observer.disconnect();
+  }, [chip]);
+  return isCutOff;
 }

@@ -7,6 +7,8 @@ export const sale: typeof es.sale = {
   tab: 'Table',
   hideTabs: 'Hide tables',
   newTab: 'Create table',
+  earlierTabs: 'Earlier tables',
+  laterTabs: 'Later tables',
   renameTab: 'Rename table',
   closeTab: 'Close table',
   tabName: 'Name of the account or table',

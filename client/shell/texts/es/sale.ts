@@ -5,6 +5,8 @@ export const sale = {
   tab: 'Mesa',
   hideTabs: 'Ocultar mesas',
   newTab: 'Crear mesa',
+  earlierTabs: 'Mesas anteriores',
+  laterTabs: 'Mesas siguientes',
   renameTab: 'Renombrar mesa',
   closeTab: 'Cerrar mesa',
   tabName: 'Nombre de la cuenta/mesa',
