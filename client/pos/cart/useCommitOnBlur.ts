@@ -69,6 +69,8 @@ export function useCommitOnBlur(text: string, commit: (typed: string) => boolean
     ...selectOnFocus,
     ref: field,
     value,
+    // Hides the amounts that leave this text out (`cart.css`).
+    'data-uncommitted': typed === undefined || typed === text ? undefined : '',
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
       uncommitted.current = target.value;
       type(target.value);
