@@ -27,7 +27,7 @@ import { useStock } from './useStock.ts';
 
 /** Dialog that the order needs: to choose a presentation, to measure a quantity, or to split a line among guests. */
 export type CartDialog =
-  | { dialog: 'presentations'; product: ProductChoice }
+  | { dialog: 'presentations'; product: ProductChoice; code: string }
   | { dialog: 'split'; line: CartLine }
   /** `isAdded`: the measured quantity is added to that of the line, instead of replacing it. */
   | { dialog: 'volume'; line: CartLine; isAdded: boolean };
@@ -153,9 +153,9 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
 
     add,
     /** Adds a product. With several presentations, the cashier chooses one first. */
-    pick(product: ProductChoice) {
+    pick(product: ProductChoice, code: string) {
       const [first, ...others] = product.presentations ?? [];
-      if (others.length > 0) onOpen({ dialog: 'presentations', product });
+      if (others.length > 0) onOpen({ dialog: 'presentations', product, code });
       else add(newLine(product, first));
     },
     /** Sets the quantity; 0 removes the line. Returns false if the change was refused. */

@@ -44,7 +44,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'products':
       return <ProductSheet {...{ terminalState, cart, onClose }} />;
     case 'presentations':
-      return <PresentationChoiceDialog product={open.product} onAdd={cart.add} onClose={onClose} />;
+      return <PresentationChoiceDialog {...open} onAdd={cart.add} onClose={onClose} />;
     case 'volume':
       return <VolumeCalculatorDialog opened={open.line} isAdded={open.isAdded} {...{ cart, onClose }} />;
     case 'split':

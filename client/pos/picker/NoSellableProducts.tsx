@@ -1,8 +1,10 @@
+import { type UseQueryResult, useQuery } from '@tanstack/react-query';
 import { Package, PackageOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { isAnswered, type useSearchField, withQuery } from '../../shell/records/lists.ts';
-import { useApiQuery } from '../../shell/records/useApiQuery.ts';
+import { refetchData, useApiQuery } from '../../shell/records/useApiQuery.ts';
+import { request } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -28,18 +30,28 @@ export function NoSellableProducts() {
 
 interface NoSearchResultsProps {
   search: ReturnType<typeof useSearchField>;
-  shelf: readonly ProductChoice[];
+  shelf: UseQueryResult<readonly ProductChoice[]>;
 }
 
-/** Empty state of a search. Names matching products that are only out of stock, so that they are not created again. */
+/**
+ * Empty state of a search. Names matching products that are only out of stock, so that they are not created again. The
+ * list of sellable products is read again before: the goods may have arrived since.
+ */
 export function NoSearchResults({ search: { typed, text }, shelf }: NoSearchResultsProps) {
   const { t } = useTexts();
   const address = withQuery('/products', { search: text, limit: 5 });
-  const stored = useApiQuery<ProductChoice[]>(address, { enabled: text !== '' });
+  const stored = useQuery({
+    queryKey: [address, 'not on the shelf'],
+    queryFn: async () => {
+      await refetchData(shelf);
+      return (await request<ProductChoice[]>(address)).data;
+    },
+    enabled: text !== '',
+  });
   if (typed.trim() !== text) return null;
   if (text !== '' && !isAnswered(stored)) return stored.error && <Failure of={stored} />;
   const missing = (stored.data ?? []).filter(
-    ({ product_id }) => !shelf.some(product => product.product_id === product_id),
+    ({ product_id }) => !shelf.data?.some(product => product.product_id === product_id),
   );
   if (missing.length === 0) return <Empty icon={Package} title={t('productPicker.none')} />;
   return <NoStock>{missing.map(({ name }) => name).join(', ')}</NoStock>;

@@ -19,11 +19,13 @@ import './picker.css';
 
 const SKELETON_KEYS = Array.from({ length: 12 }, (_, index) => index);
 
-interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
+interface ProductPickerProps extends Pick<PickRowProps, 'isDisabled'> {
   /** Location of the terminal. Undefined until it is read; null if the terminal is gone. */
   locationId: number | null | undefined;
   /** Shows a list instead of tiles, for phones. */
   isCompact?: boolean;
+  /** `code` is the text of the search, which may be the barcode of a package. */
+  onPick: (product: ProductChoice, code: string) => void;
 }
 
 function categoriesOf(products: readonly ProductChoice[]) {
@@ -67,14 +69,14 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
     set(value);
   };
   // The function for the tiles never changes, so that they do not render again, but calls the latest `onPick`.
-  const latest = useRef(onPick);
-  latest.current = onPick;
-  const pick = useCallback((product: ProductChoice) => latest.current(product), []);
   const typed = foldText(search.typed);
+  const latest = useRef<PickRowProps['onPick']>(undefined);
+  latest.current = product => onPick(product, typed);
+  const pick = useCallback((product: ProductChoice) => latest.current?.(product), []);
   const scanned = findByCode(shelf.data ?? [], typed);
   const pressAtBeep = usePressAtBeep({
     isOutdated: scanned !== undefined && text !== typed,
-    pickScanned: () => scanned && !isDisabled && onPick(scanned),
+    pickScanned: () => scanned && !isDisabled && onPick(scanned, typed),
   });
   const Item = isCompact ? PickRow : Tile;
   return (
@@ -86,11 +88,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
       {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 &&
-        (text || category ? (
-          <NoSearchResults search={search} shelf={shelf.data ?? []} />
-        ) : (
-          <NoSellableProducts />
-        ))}
+        (text || category ? <NoSearchResults search={search} shelf={shelf} /> : <NoSellableProducts />)}
       <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading} {...pressAtBeep}>
         {shelf.isPending &&
           locationId !== null &&

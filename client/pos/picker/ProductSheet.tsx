@@ -34,9 +34,9 @@ export function ProductSheet({ terminalState, cart, onClose }: ProductSheetProps
           isCompact
           locationId={locationId}
           isDisabled={cart.isLocked}
-          onPick={product => {
+          onPick={(product, code) => {
             onClose();
-            cart.pick(product);
+            cart.pick(product, code);
           }}
         />
       )}

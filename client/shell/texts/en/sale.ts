@@ -106,6 +106,7 @@ export const sale: typeof es.sale = {
   taxRate: 'Tax (%)',
   presentations: 'Choose presentation',
   presentationsNote: 'The product {{name}} has presentations.',
+  scanned: 'Scanned code',
   equivalence: 'Equals {{count}} {{unit}}',
   soldIn: 'sold in {{unit}}',
   units: '{{count|unit|units}}',

@@ -102,6 +102,7 @@ export const sale = {
   taxRate: 'Impuesto (%)',
   presentations: 'Escoger presentación',
   presentationsNote: 'El producto {{name}} tiene presentaciones configuradas.',
+  scanned: 'Código escaneado',
   equivalence: 'Equivale a {{count}} {{unit}}',
   soldIn: 'venta en {{unit}}',
   units: '{{count|unidad|unidades}}',
