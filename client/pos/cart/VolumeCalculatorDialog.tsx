@@ -7,6 +7,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import {
@@ -132,11 +133,21 @@ export function VolumeCalculatorDialog({ opened, isAdded, cart, onClose }: Volum
             ],
         ]}
       />
-      <p className="note whole">
-        {ordered > 0
-          ? t('volumeCalculator.addedTo', { quantity: ordered, unit: saleUnit.symbol })
-          : t('volumeCalculator.note')}
-      </p>
+      {ordered > 0 ? (
+        // Above the button also where the form scrolls: a cashier who corrects the line expects to replace its quantity.
+        <div className="whole in-sight">
+          <Notice tone="brand">
+            {t('volumeCalculator.addedTo', {
+              total: lineQuantity,
+              unit: saleUnit.symbol,
+              ordered,
+              quantity,
+            })}
+          </Notice>
+        </div>
+      ) : (
+        <p className="note whole">{t('volumeCalculator.note')}</p>
+      )}
     </FormDialog>
   );
 }

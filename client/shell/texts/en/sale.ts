@@ -292,7 +292,7 @@ export const volumeCalculator: typeof es.volumeCalculator = {
   exact: 'Exact',
   difference: 'Diff. {{amount}}',
   note: 'It becomes the quantity of the product, within the stock and price of the sale.',
-  addedTo: 'It is added to what is in the order already: {{quantity}} {{unit}}.',
+  addedTo: 'The order will have {{total}} {{unit}}: {{ordered}} from before and {{quantity}} more.',
   use: 'Use quantity',
 };
 

@@ -290,7 +290,7 @@ export const volumeCalculator = {
   exact: 'Exacto',
   difference: 'Dif. {{amount}}',
   note: 'Se guarda como cantidad del producto, respetando stock y precio de la venta.',
-  addedTo: 'Se suma a lo que ya está en la cuenta: {{quantity}} {{unit}}.',
+  addedTo: 'En la cuenta quedan {{total}} {{unit}}: {{ordered}} que ya estaban y {{quantity}} más.',
   use: 'Usar cantidad',
 };
 
