@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Location } from '../../server/model/catalog/location.ts';
 import { StockLot } from '../../server/model/catalog/stockLot.ts';
 import { businessDay } from '../../server/utils/businessTime.ts';
 import { anOpenShop, type Shop } from '../support/shop.ts';
@@ -145,4 +146,27 @@ test('tills that sell the last pieces of a lot at once take each piece once', as
   await Promise.all(replies.map(({ body }) => owner.post(`/api/pos-sales/${body.data.sale.sale_id}/cancel`)));
   const back = await StockLot.findAll({ where: { product_id: products }, columns: ['quantity'] });
   expect(back.map(({ quantity }) => quantity)).toEqual([10, 10, 10, 10]);
+});
+
+test('goods that are moved keep their lot and date, if the proposal is accepted', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 0 }] });
+  const { owner, company_id, products } = shop;
+  const { location_id } = await Location.create({ company_id, name: 'Bodega' });
+  const storeroom = { ...shop, location_id };
+  const proposedFor = async (place: Shop) => {
+    const path = `/api/stockMovements/transferred/${products[0]}/${place.location_id}`;
+    return (await owner.get(path)).body.data;
+  };
+  expect(await proposedFor(shop)).toBeNull();
+  await book(storeroom, [
+    { arrived: 4, days: 5 },
+    { arrived: 6, days: 30 },
+    { out: 8, type: 'TRANSFER' },
+  ]);
+  // Goods that are booked later change nothing.
+  await book(storeroom, [{ out: 2 }, { arrived: 9, days: 2 }]);
+  expect(await proposedFor(storeroom)).toBeNull();
+  expect(await proposedFor(shop)).toEqual({ lot_number: null, expiration_date: dayIn(5) });
+  await book(shop, [{ arrived: 8, days: 5, type: 'TRANSFER' }]);
+  expect(await proposedFor(shop)).toBeNull();
 });

@@ -134,6 +134,40 @@ test('unsent transfers are listed with their direction and location', async () =
   await page.getByText('Entrada, 5 Arroz, Bodega').waitFor();
 });
 
+test('goods that arrive from another location have the lot and date with which they left', async () => {
+  const { owner, company_id, location_id, products } = await aShop({ products: [{ stock: 0 }] });
+  await Location.create({ company_id, name: 'Bodega' });
+  const goods = { product_id: products[0], location_id, quantity: 5, description: 'Traslado' };
+  const lot = { lot_number: 'L-7', expiration_date: '2099-12-12' };
+  const arrival = { ...goods, ...lot, movement_type: 'IN', reference_type: 'ORDER_PURCHASE' };
+  await owner.post('/api/stockMovements', arrival);
+  await owner.post('/api/stockMovements', { ...goods, movement_type: 'OUT', reference_type: 'TRANSFER' });
+
+  const page = await visit('/stock-movements', { person: owner });
+  await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
+  await page.getByLabel('Tipo *').selectOption('Transferencia');
+  await page.getByLabel('Tipo de Movimiento *').selectOption('ENTRADA');
+  await page.getByLabel('Ubicación *').selectOption('Bodega');
+  const product = page.getByRole('combobox', { name: 'Producto *' });
+  await product.fill('arroz');
+  await product.press('Enter');
+  const [number, day] = [page.getByLabel('Lote'), page.getByLabel('Fecha de vencimiento')];
+  await expect.poll(() => Promise.all([number.inputValue(), day.inputValue()])).toEqual(Object.values(lot));
+  // A proposal disappears with its reason, unless the user has changed it.
+  await page.getByLabel('Tipo *').selectOption('Ajuste');
+  await expect.poll(() => day.inputValue()).toBe('');
+  await page.getByLabel('Tipo *').selectOption('Transferencia');
+  await expect.poll(() => day.inputValue()).toBe(lot.expiration_date);
+  await number.fill('L-8');
+  await page.getByLabel('Ubicación *').selectOption('Counter');
+  await page.getByLabel('Ubicación *').selectOption('Bodega');
+  await page.getByLabel('Cantidad *').fill('5');
+  await page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const { body } = await owner.get('/api/stockMovements/expiring?days=36500');
+  expect(body.data).toMatchObject([{ ...lot, lot_number: 'L-8', location: { name: 'Bodega' } }]);
+});
+
 test('the error that an exit needs a reason disappears when it becomes an entry', async () => {
   const { owner } = await aShop();
   const page = await visit('/stock-movements', { person: owner });

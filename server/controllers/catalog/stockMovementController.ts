@@ -5,6 +5,7 @@ import {
   getInventoryQuantity,
   listMovements,
 } from '../../services/catalog/stockMovementService.ts';
+import { findTransferredLot } from '../../services/catalog/transferredLot.ts';
 import { handler, requireCompany } from '../handler.ts';
 
 const getCurrentCompanyId = (request: Request) =>
@@ -44,6 +45,14 @@ export const StockMovementController = {
     async request => ({
       message: 'Inventory quantity retrieved successfully',
       data: { quantity: await getInventoryQuantity(request.params, getCurrentCompanyId(request)) },
+    }),
+  ),
+
+  getTransferredLot: handler(
+    { log: 'Get transferred lot error:', message: 'Error fetching the transferred lot' },
+    async request => ({
+      message: 'Transferred lot retrieved successfully',
+      data: await findTransferredLot(request.params, getCurrentCompanyId(request)),
     }),
   ),
 

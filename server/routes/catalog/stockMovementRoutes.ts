@@ -33,6 +33,7 @@ export const stockMovementRoutes = Router()
     shortRead,
     StockMovementController.getInventoryQuantity,
   )
+  .get('/transferred/:product_id/:location_id', canRead, StockMovementController.getTransferredLot)
   .post(
     '/',
     stockMovementCreatePermission,

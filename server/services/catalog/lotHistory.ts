@@ -24,8 +24,12 @@ export interface Movement {
   created_at: string;
 }
 
-/** Works out which lots are left of a stock by replaying all movements of its place in their order. */
-export function replayMovements(movements: readonly Movement[], stock: number): DeliveredLot[] {
+/**
+ * Works out which lots are left of a stock by replaying all movements of its place in their order. `exits` contains the
+ * lots that each manual exit has taken.
+ */
+export function replayMovements(movements: readonly Movement[], stock: number) {
+  const exits = new Map<number, DeliveredLot[]>();
   const changes = joinChangesOfSales(movements);
   const soldLots = new Map<number | null, DeliveredLot[]>();
   /** Goods that the last manual movement took out, if it was an adjustment. */
@@ -44,6 +48,7 @@ export function replayMovements(movements: readonly Movement[], stock: number): 
     } else if (change < 0) {
       const parts = allocateExit(lots, quantity, businessDay(created_at));
       lots = removeLots(lots, parts);
+      exits.set(movement_id, parts);
       adjusted = isAdjustment ? parts : [];
     } else {
       const entry = { movement_id, expiration_date, delivered: quantity, quantity };
@@ -52,20 +57,24 @@ export function replayMovements(movements: readonly Movement[], stock: number): 
       adjusted = [];
     }
   }
-  return limitLots(lots, stock);
+  return { lots: limitLots(lots, stock), exits };
 }
 
 /**
  * Index of the movement from which a replay gives the same lots as one of all movements: the latest one that found the
- * place empty. Undefined if the given ones do not go back far enough.
+ * place empty. Undefined if the given ones do not go back far enough. The replay contains the movement `needed`.
  */
-export function findReplayStart(movements: readonly Movement[], stock: number): number | undefined {
+export function findReplayStart(
+  movements: readonly Movement[],
+  stock: number,
+  needed = Number.POSITIVE_INFINITY,
+): number | undefined {
   /** Goods that sales return, and must have taken before. */
   const returned = new Map<number | null, number>();
   let held = stock;
   for (let index = movements.length - 1; index >= 0; index -= 1) {
     const movement = movements[index] as Movement;
-    const { reference_id, reference_type, expiration_date } = movement;
+    const { movement_id, reference_id, reference_type, expiration_date } = movement;
     const { change, isSale } = changeOf(movement);
     held -= change;
     if (isSale && (change > 0 || returned.has(reference_id))) {
@@ -75,7 +84,8 @@ export function findReplayStart(movements: readonly Movement[], stock: number): 
     }
     // An adjustment without a date can bring back goods that were taken out before.
     const isRecount = reference_type === 'ADJUSTMENT' && expiration_date === null;
-    if (held < MIN_STOCK && returned.size === 0 && !isRecount) return index;
+    const isEmpty = held < MIN_STOCK && returned.size === 0 && !isRecount;
+    if (isEmpty && movement_id <= needed) return index;
   }
 }
 

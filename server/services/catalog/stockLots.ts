@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { StockLot } from '../../model/catalog/stockLot.ts';
 import { PRODUCT_INDEX } from '../../model/catalog/stockMovement.ts';
-import { allocateSale, removeLots } from './lotAllocation.ts';
+import { allocateSale, removeLots, sumOf } from './lotAllocation.ts';
 import { findReplayStart, type Movement, replayMovements } from './lotHistory.ts';
 import { MANUAL_TYPES } from './movementForm.ts';
 import { findStock, type StockPlace } from './stockService.ts';
@@ -38,13 +38,23 @@ export async function rebuildLots(place: StockPlace): Promise<void> {
   const stock = (await findStock(place)) ?? 0;
   const movements = (await hadExpiryDates(place)) ? await readMovements(place, stock) : [];
   const deliveries = new Map(movements.map(movement => [movement.movement_id, movement]));
+  const { lots } = replayMovements(movements, stock);
   await StockLot.destroy({ ...place });
   await StockLot.createMany(
-    replayMovements(movements, stock).flatMap(({ movement_id, expiration_date, quantity }) => {
+    lots.flatMap(({ movement_id, expiration_date, quantity }) => {
       const { lot_number = null } = deliveries.get(movement_id) ?? {};
       return expiration_date ? { ...place, movement_id, lot_number, expiration_date, quantity } : [];
     }),
   );
+}
+
+/** The delivery of which a manual exit took goods; of several, the one that expires first. */
+export async function findDeliveryOfExit(exit_id: number, place: StockPlace): Promise<Movement | undefined> {
+  const stock = (await findStock(place)) ?? 0;
+  const movements = await readMovements(place, stock, exit_id);
+  const taken = replayMovements(movements, stock).exits.get(exit_id) ?? [];
+  const [first] = allocateSale(taken, sumOf(taken));
+  return movements.find(({ movement_id }) => movement_id === first?.movement_id);
 }
 
 const OF_PLACE_SQL = `FROM stock_movements ${db.sql.byIndex(PRODUCT_INDEX)}
@@ -63,8 +73,11 @@ async function hadExpiryDates(place: StockPlace): Promise<boolean> {
 /** Number of newest movements, of all places, among which those of a place are searched first. */
 const FIRST_RANGE = 5000;
 
-/** Movements since the place was last empty. Years of sales are only read if it never was. */
-async function readMovements(place: StockPlace, stock: number): Promise<Movement[]> {
+/**
+ * Movements since the place was last empty, or was so before the movement `needed`. Years of sales are only read if it
+ * never was.
+ */
+async function readMovements(place: StockPlace, stock: number, needed?: number): Promise<Movement[]> {
   const [[newest] = []] = await db.selectArrays('SELECT MAX(movement_id) FROM stock_movements');
   let movements: Movement[] = [];
   for (let to = Number(newest), size = FIRST_RANGE; to > 0; to -= size, size *= 10) {
@@ -74,7 +87,7 @@ async function readMovements(place: StockPlace, stock: number): Promise<Movement
       { ...place, from: to - size, to },
     );
     movements = [...earlier, ...movements];
-    const start = findReplayStart(movements, stock);
+    const start = findReplayStart(movements, stock, needed);
     if (start !== undefined) return movements.slice(start);
   }
   return movements;
