@@ -6,6 +6,7 @@ import { amountsOf, newLine } from '../../client/pos/bill/cart.ts';
 import { addLine, changeLine, removeLine } from '../../client/pos/bill/lineChanges.ts';
 import {
   deductChange,
+  dropOldPayments,
   mainMethod,
   newSplitPayment,
   quickAmounts,
@@ -486,13 +487,13 @@ test('a person without a balance can be removed even if all others have paid', (
   expect(removeSplitGuest(shared(paid, late), late.id, 'COP')?.splitGuests).toEqual([paid]);
 });
 
-test('a method that was chosen before the order changed is not chosen for the new order', () => {
+test('a checkout begins with cash if the order has changed since another method was chosen', () => {
   const byCard = aBill({ splitPayments: [typed(CARD)] });
   const water = newLine({ product_id: 2, name: 'Agua', selling_price: 9200 } as ProductChoice);
   const both = addLine(byCard, water);
   const other = removeLine(addLine(byCard, water), pizza.key);
   const methodsOf = [byCard, both, other, changeLine(byCard, pizza.key, { quantity: 2 })].map(
-    tab => settle(billOf(tab)).method?.payment_method_id,
+    tab => settle(billOf(dropOldPayments(tab))).method?.payment_method_id,
   );
   expect(methodsOf).toEqual([CARD, CASH, CASH, CASH]);
 });

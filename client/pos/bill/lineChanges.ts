@@ -5,11 +5,10 @@ import { emptyAccount, type PosTab } from './posTab.ts';
 
 // Changes of the lines of an account. Each applies to its current state, which another window may have changed.
 
-/** Replaces the lines. The payment that was chosen for the earlier ones, perhaps by another customer, no longer applies. */
 const withLines = (tab: PosTab, cartItems: CartLine[]): PosTab => ({
   ...tab,
   cartItems,
-  splitPayments: [],
+  hasOldPayments: tab.splitPayments.length > 0,
   isAsSold: undefined,
 });
 

@@ -68,7 +68,14 @@ export function paymentModeOf(bill: Bill): PaymentMode {
 /** Stores typed payments in the account of a bill, for its present rest. A single one just selects the method. */
 export const setSplitPayments =
   ({ rest }: Bill, ...splitPayments: SplitPayment[]) =>
-  (tab: PosTab): PosTab => ({ ...tab, splitPayments, splitTotal: rest });
+  (tab: PosTab): PosTab => ({ ...tab, splitPayments, splitTotal: rest, hasOldPayments: false });
+
+/**
+ * Lets the checkout begin with the first method if the lines have changed since another one was chosen. Called only when
+ * it opens: another window may add a product while the customer already pays by card.
+ */
+export const dropOldPayments = (tab: PosTab): PosTab =>
+  tab.hasOldPayments ? { ...tab, splitPayments: [], hasOldPayments: false } : tab;
 
 /** Field that makes a payment row invalid. A row without an amount is valid. */
 export function invalidFieldOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {

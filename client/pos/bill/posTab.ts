@@ -43,6 +43,8 @@ export interface PosTab {
   splitPayments: SplitPayment[];
   /** Amount for which `splitPayments` were typed. If it has changed, they no longer apply. */
   splitTotal?: number | undefined;
+  /** True if the lines have changed since `splitPayments` were typed, perhaps for another customer. */
+  hasOldPayments?: boolean | undefined;
   /** Guests who share a product of the bill. */
   splitGuests: SplitGuest[];
   /** Key of the line that they share. */
