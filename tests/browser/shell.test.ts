@@ -2,7 +2,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { fill, signIn as keepSession, press, visit } from '../support/visit.ts';
+import { fill, press, visit } from '../support/visit.ts';
 
 test('the client still works if the notice of an update fails to load', async () => {
   const page = await visit('/login');
@@ -111,14 +111,13 @@ test('without a network a list shows an error, and can be loaded again with it',
 
 test('the button to sell works after a failed request for the terminals, and with a slow server', async () => {
   const { owner } = await anOpenShop();
-  const page = await visit('/login');
+  const page = await visit('/health', { person: owner });
   const terminals = '**/api/pos-terminals?limit=100*';
   await page.route(terminals, route => route.abort());
   await page.route('**/health', async route => {
     await new Promise(resolve => setTimeout(resolve, 2000));
     await route.continue();
   });
-  await keepSession(page, owner);
   await page.goto('/clients');
   await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
   await page.unroute(terminals);
