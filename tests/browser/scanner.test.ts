@@ -247,6 +247,7 @@ test('a scanner cannot select the client of a credit sale, and fast typing can',
   await press(page, /^Fiar/);
   const client = page.getByLabel('Cliente para fiado');
   const readClient = () => client.evaluate((list: HTMLSelectElement) => list.selectedOptions[0]?.text);
+  await client.getByText('Ana').waitFor({ state: 'attached' });
   await client.focus();
   const type = await quickKeys(page, 50, { isOverlapping: true });
   for (const key of 'ana') await type(key);
