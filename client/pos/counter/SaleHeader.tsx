@@ -39,9 +39,10 @@ export function SaleHeader(props: SaleHeaderProps) {
       <IconButton icon={ArrowLeft} label={t('sale.back')} onClick={goBack} />
       <h1 className="title one-line">
         {t('sale.title')}{' '}
-        <small className="note two-lines">
+        <small className="note">
+          <span className="two-lines">{terminalState.name && `${terminalState.name} ·`}</span>{' '}
           {/* On a shared till, sales are booked on the user who signed in last. */}
-          {[terminalState.name, user?.full_name || user?.username].filter(Boolean).join(' · ')}
+          <span className="one-line">{user?.full_name || user?.username}</span>
         </small>
       </h1>
       <ReloadButton />
