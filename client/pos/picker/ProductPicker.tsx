@@ -68,16 +68,21 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
     list.current?.scrollTo(0, 0);
     set(value);
   };
-  // The function for the tiles never changes, so that they do not render again, but calls the latest `onPick`.
   const typed = foldText(search.typed);
-  const latest = useRef<PickRowProps['onPick']>(undefined);
-  latest.current = product => onPick(product, typed);
-  const pick = useCallback((product: ProductChoice) => latest.current?.(product), []);
   const scanned = findByCode(shelf.data ?? [], typed);
   const pressAtBeep = usePressAtBeep({
     isOutdated: scanned !== undefined && text !== typed,
-    pickScanned: () => scanned && !isDisabled && onPick(scanned, typed),
+    onPick: product => onPick(product, typed),
+    onPickScanned(pressed) {
+      const isPressed = ({ product_id }: ProductChoice) => product_id === pressed?.product_id;
+      const product = scanned ?? shelf.data?.find(each => isPressed(each) && each.searchText.includes(typed));
+      if (product && !isDisabled) onPick(product, typed);
+    },
   });
+  // The function for the tiles never changes, so that they do not render again, but calls the latest `onPick`.
+  const latest = useRef(pressAtBeep.pick);
+  latest.current = pressAtBeep.pick;
+  const pick = useCallback((product: ProductChoice) => latest.current(product), []);
   const Item = isCompact ? PickRow : Tile;
   return (
     <section className="products" aria-label={t('sale.products')}>
@@ -89,7 +94,12 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 &&
         (text || category ? <NoSearchResults search={search} shelf={shelf} /> : <NoSellableProducts />)}
-      <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading} {...pressAtBeep}>
+      <div
+        ref={list}
+        className={isCompact ? 'picks' : 'tiles'}
+        aria-busy={shelf.isLoading}
+        {...pressAtBeep.listeners}
+      >
         {shelf.isPending &&
           locationId !== null &&
           SKELETON_KEYS.map(key => <Skeleton key={key} width="100%" />)}

@@ -57,9 +57,13 @@ export function forgetKeys() {
 export const isScanning = (time: number) =>
   time - keys.time < (isScanned(keys, 2) ? MAX_PAUSE_MS : MAX_SCANNER_INTERVAL_MS);
 
-/** Resolves when the code that is being scanned is complete. Without a final Enter, only a pause tells its end. */
+/**
+ * Resolves when the code that is being scanned is complete, and after the click of the present press. Without a final
+ * Enter, only a pause tells the end of a code.
+ */
 export async function waitForCode() {
-  while (isScanning(performance.now())) await new Promise(resolve => setTimeout(resolve, 20));
+  do await new Promise(resolve => setTimeout(resolve, 20));
+  while (isScanning(performance.now()));
 }
 
 export function releaseKey({ code }: KeyboardEvent) {
