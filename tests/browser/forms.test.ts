@@ -327,7 +327,8 @@ test('a price or date can be typed to the end while a colleague changes the line
     await expect.poll(() => page.getByLabel('Línea 2 · Cantidad').inputValue()).toBe(`${quantity}`);
   };
   await press(page, 'Editar');
-  await press(page, 'Agregar');
+  // The second button is below the lines.
+  await page.getByRole('button', { name: 'Agregar', exact: true }).nth(1).click();
   await write('Línea 3 · Precio', '2')(page);
   await change(5);
   await page.keyboard.type('5000', { delay: 100 });

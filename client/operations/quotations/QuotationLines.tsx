@@ -90,14 +90,20 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
     },
   ];
 
+  const addButton = (
+    <Button icon={Plus} onClick={() => lines.append({ ...newFormLine, key: newId() })}>
+      {t('quotations.add')}
+    </Button>
+  );
+
   return (
     <>
       <FormHead title={t('quotations.detail')} note={t('quotations.detailNote')}>
-        <Button icon={Plus} onClick={() => lines.append({ ...newFormLine, key: newId() })}>
-          {t('quotations.add')}
-        </Button>
+        {addButton}
       </FormHead>
       <FieldTable columns={columns} rows={lines.fields} keyOf={({ id, key = id }) => key} />
+      {/* Several lines can push the first button out of view. */}
+      {lines.fields.length > 1 && <div className="whole">{addButton}</div>}
     </>
   );
 }
