@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight, Pencil, X } from 'lucide-react';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useAccountEntry } from '../../shell/outbox/outboxEntries.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -76,6 +76,10 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   };
   const chip = useRef<HTMLLIElement>(null);
   const isCutOff = useIsCutOff(chip);
+  /** Of a tab that is cut off, the visible strip could be the button that closes it. Keys scroll the tab into view. */
+  const ignoreCutOff = (event: MouseEvent) => {
+    if (event.detail > 0 && sideCuttingOff(event.currentTarget)) event.stopPropagation();
+  };
   // Scrolls to the selected tab: that of a new account is the last one, which may be out of view.
   useEffect(() => {
     const { current: tab } = chip;
@@ -89,7 +93,7 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
     return () => observer.disconnect();
   }, [isActive]);
   return (
-    <li ref={chip} className={classes(isCutOff && 'cut-off')}>
+    <li ref={chip} className={classes(isCutOff && 'cut-off')} onClickCapture={ignoreCutOff}>
       <button type="button" aria-current={isActive || undefined} onClick={() => show(tab.id)}>
         <span className="name one-line">{tab.name}</span>
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
@@ -117,7 +121,7 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   );
 }
 
-/** True while a tab is not in view as a whole. Of the next one, the visible strip could be the button that closes it. */
+/** True while a tab is not in view as a whole. */
 function useIsCutOff(chip: RefObject<HTMLLIElement | null>) {
   const [isCutOff, setCutOff] = useState(false);
   useEffect(() => {
