@@ -11,8 +11,9 @@ import { SignInForm } from './SignInForm.tsx';
 
 export default function LoginScreen() {
   const { t } = useTexts();
-  // After a registration, the new company is preselected.
-  const [chosen, choose] = useState<LoginCompany | undefined>(useLocation().state?.company);
+  // After a registration, the new company is preselected, with the e-mail that was stored: it may contain a typing error.
+  const registered: { company: LoginCompany; email: string } | null = useLocation().state;
+  const [chosen, choose] = useState(registered?.company);
   const list = useLoginCompanies();
   const { companies, isConfirmed, hasMore } = list;
   const active = companies.filter(company => company.is_active);
@@ -31,6 +32,7 @@ export default function LoginScreen() {
       {company ? (
         <SignInForm
           company={company}
+          initialEmail={company.company_id === registered?.company.company_id ? registered.email : ''}
           status={status}
           onChange={singleCompany ? undefined : () => choose(undefined)}
         />

@@ -107,10 +107,10 @@ export default function RegisterScreen() {
 
   const registration = useMutation({
     mutationFn: register,
-    onSuccess: ({ company }) => {
+    onSuccess: ({ company, email }) => {
       if (!isWebDeployment()) markLocalCompanyCreated();
       toastService.success(t('auth.register.registerSuccess'), t('auth.register.registerSuccessDesc'));
-      setTimeout(() => navigate('/login', { state: { company } }), NOTIFICATION_READING_MS);
+      setTimeout(() => navigate('/login', { state: { company, email } }), NOTIFICATION_READING_MS);
     },
     onError: error => {
       // Without a response, the company may have been created.

@@ -26,16 +26,18 @@ const RULES = {
 
 interface SignInFormProps {
   company: LoginCompany;
+  /** Initial value of the e-mail field. */
+  initialEmail: string;
   status: ReactNode;
   /** Returns to the list of companies; undefined if there is only one. */
   onChange: (() => void) | undefined;
 }
 
-export function SignInForm({ company, status, onChange }: SignInFormProps) {
+export function SignInForm({ company, initialEmail, status, onChange }: SignInFormProps) {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [isRecovering, setRecovering] = useState(false);
-  const form = useForm({ defaultValues: { email: '', password: '' } });
+  const form = useForm({ defaultValues: { email: initialEmail, password: '' } });
   const login = useMutation({
     mutationFn: (body: object) =>
       requestPublicly<{ user: SignedInUser; token: string }>('/auth/login', { method: 'POST', body }),

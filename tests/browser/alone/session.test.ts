@@ -12,7 +12,10 @@ test('after a registration the sign-in selects the new company, whatever the dev
   await page.goto('/register');
   const account = await fillRegistration(page, 'Tienda Nueva');
   await page.getByText('Inicia sesión en tu cuenta de Tienda Nueva').waitFor();
-  await fillSignIn(page, account);
+  // A typing error would otherwise be shown nowhere, and lock the owner out.
+  await expect.poll(() => page.getByLabel('Correo Electrónico').inputValue()).toBe(account.email);
+  await fill(page, 'Contraseña', account.password);
+  await press(page, 'Iniciar Sesión');
   await page.waitForURL('**/dashboard');
 });
 
