@@ -41,6 +41,7 @@ test.each([
   { change: { email: 'new@shop' }, message: 'Invalid email format' },
   { change: { password: 'short' }, message: 'Password must be at least 6 characters long' },
   { change: { email: 'taken@shop.co', username: 'taken' }, message: 'User with this email already exists' },
+  { change: { email: 'Taken@Shop.co' }, message: 'User with this email already exists' },
 ])('a registration with $change is refused', async ({ change, message }) => {
   await register({ ...ana, username: 'taken', email: 'taken@shop.co' });
   const companies = await Company.count();
@@ -221,8 +222,24 @@ test('users can change only their name and e-mail, and the e-mail must be unused
 
   const nothing = await put('/api/auth/profile', { username: 'other', email: null });
   expect(nothing).toMatchObject({ status: 400, body: { message: 'No valid fields to update' } });
-  const taken = await put('/api/auth/profile', { email: other.email });
-  expect(taken).toMatchObject({ status: 400, body: { message: 'Email already exists' } });
+  for (const taken of [other.email, other.email.toUpperCase()]) {
+    const refused = await put('/api/auth/profile', { email: taken });
+    expect(refused).toMatchObject({ status: 400, body: { message: 'Email already exists' } });
+  }
+});
+
+test('two users whose e-mails already differ by capitals only can sign in and change the rest', async () => {
+  const owner = await anOwner();
+  const other = await anOwner();
+  const email = owner.email.toUpperCase();
+  await User.update({ email }, { user_id: other.user.user_id });
+  for (const person of [owner, { ...other, email }]) {
+    const { user } = await signIn(person.email, person.password);
+    expect(user.user_id).toBe(person.user.user_id);
+    const form = { full_name: 'New Name', email: person.email };
+    expect((await person.put('/api/auth/profile', form)).status).toBe(200);
+    expect((await person.put(`/api/users/${user.user_id}`, form)).status).toBe(200);
+  }
 });
 
 test('a new password needs the current one, replaces it, and ends the sessions of other devices', async () => {

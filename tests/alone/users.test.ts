@@ -57,7 +57,7 @@ test.each([
   { form: { location_id: elsewhere.location_id }, message: 'Assigned location not found' },
   { form: { email: 'a@b' }, message: 'Invalid email format' },
   { form: { password: '12345' }, message: 'Password must be at least 6 characters long' },
-  { form: { email: stranger.email }, message: 'User with this email already exists' },
+  { form: { email: stranger.email.toUpperCase() }, message: 'User with this email already exists' },
   { form: { username: owner.user.username }, message: 'Username already exists' },
 ])('a colleague with $form is refused: $message', async ({ form, message }) => {
   const before = await User.count();
@@ -99,7 +99,7 @@ test.each([
 test.each([
   { change: { role: 'pilot' }, message: "Role 'pilot' not found" },
   { change: { location_id: elsewhere.location_id }, message: 'Assigned location not found' },
-  { change: { email: stranger.email }, message: 'Email already exists' },
+  { change: { email: stranger.email.toUpperCase() }, message: 'Email already exists' },
   { change: { username: owner.user.username }, message: 'Username already exists' },
 ])('a change with $change is refused and changes nothing', async ({ change, message }) => {
   const { user } = await aColleague(owner, 'cashier', { location_id: SHOP });

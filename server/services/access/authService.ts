@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { RateLimiter } from '../../lib/rateLimiter.ts';
 import { Company } from '../../model/access/company.ts';
@@ -9,6 +8,7 @@ import { readKey, readText, trimmedText } from '../../utils/input.ts';
 import { requireFound } from '../companyRecords.ts';
 import {
   type AccountForm,
+  findEmailHolders,
   readAccount,
   requireEmailFormat,
   requireFreeEmail,
@@ -69,16 +69,11 @@ export function findByCredentials(
 }
 
 /**
- * Finds a user by e-mail, in one company if `companyId` is given. Ignores case, because a colleague may have typed the
- * e-mail. Among several matches, the exact spelling wins, then the one in lower case; otherwise the match is ambiguous
- * and there is no result.
+ * Finds a user by e-mail, in one company if `companyId` is given. Among several matches, the exact spelling wins, then
+ * the one in lower case; otherwise the match is ambiguous and there is no result.
  */
 export async function findUserByEmail(email: string, companyId?: number) {
-  const users = await db.select<{ user_id: number; email: string }>(
-    `SELECT user_id, email FROM users
-     WHERE LOWER(email) = LOWER(:email) AND (:companyId IS NULL OR company_id = :companyId) ORDER BY user_id`,
-    { email, companyId },
-  );
+  const users = await findEmailHolders(email, companyId);
   const spellings = [email, email.toLowerCase()];
   const exact = spellings.map(text => users.find(user => user.email === text)).find(Boolean);
   const match = exact ?? (users.length === 1 ? users[0] : undefined);

@@ -107,7 +107,7 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
     const user = await requireUser(companyId, userId, { lock: true });
     const { user_id } = user;
     await requireMayChangeUser(editor, user_id);
-    if (email && email !== user.email) await requireFreeEmail(email, user_id);
+    if (email) await requireFreeEmail(email, user_id);
     if (username) await requireFreeUsername(username, companyId, user_id);
     const roles = await readRoleChange(companyId, form, user, editor);
     if (roles && hasOtherRoles(roles, rolesOf(user))) requireNotOwnRole(editor, user_id);
