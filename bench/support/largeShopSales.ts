@@ -129,8 +129,8 @@ const STEPS = {
     FROM pos_sales CROSS JOIN pos_sale_items USING (sale_id) WHERE status <> 'CANCELLED'`,
 
   stock_lots: `
-    INSERT INTO stock_lots (movement_id, location_id, product_id, lot_number, expiration_date, quantity)
-    SELECT movement_id, location_id, product_id, lot_number, expiration_date, stock.quantity
+    INSERT INTO stock_lots (movement_id, location_id, product_id, lot_number, expiration_date, delivered, quantity)
+    SELECT movement_id, location_id, product_id, lot_number, expiration_date, movements.quantity, stock.quantity
     FROM stock_movements AS movements JOIN inventory AS stock USING (location_id, product_id)
     WHERE expiration_date IS NOT NULL`,
 

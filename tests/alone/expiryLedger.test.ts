@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { migrateLots } from '../../server/migrations/migrateLots.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { StockLot } from '../../server/model/catalog/stockLot.ts';
+import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
 import { Upgrade } from '../../server/model/upgrade.ts';
 import { businessDay } from '../../server/utils/businessTime.ts';
 import { dice, type Pick } from '../support/dice.ts';
@@ -157,6 +158,7 @@ function actionsOn(shelves: readonly Shelf[], shop: Shop, pick: Pick) {
 /** Removes the lots, which earlier versions did not store, and updates the shop. */
 async function updateFromEarlierVersion() {
   await StockLot.destroy({});
+  await StockMovement.update({ lots: null }, {});
   await Upgrade.destroy({ name: 'lots in stock' });
   await migrateLots();
 }

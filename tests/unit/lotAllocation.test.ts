@@ -17,6 +17,7 @@ const parseLots = (text: string): DeliveredLot[] =>
     const [date, quantity, , delivered = quantity] = lot.split(' ');
     return {
       movement_id: index + 1,
+      lot_number: null,
       expiration_date: DATES[date as keyof typeof DATES],
       delivered: Number(delivered),
       quantity: Number(quantity),

@@ -2,22 +2,22 @@ import { boundedText, date, integer, quantity } from '../../lib/model/columns.ts
 import { defineModel } from '../../lib/model/model.ts';
 
 /**
- * What is left of a delivery with an expiry date. Derived from the stock journal, so that lists and sales do not have to
- * replay it.
+ * What is left of a delivery. A place has lots from the arrival of goods with an expiry date until it is empty; goods
+ * without a date that lie beside them have lots, too.
  */
 export const StockLot = defineModel('StockLot', {
   table: 'stock_lots',
   key: 'lot_id',
   columns: {
-    /** Stock movement of the delivery. */
-    movement_id: integer(),
     location_id: integer().references('Location'),
     product_id: integer().references('Product'),
+    /** Stock movement of the delivery; 0 for stock of unknown origin. */
+    movement_id: integer(),
     lot_number: boundedText(0, 100).nullable(),
-    expiration_date: date(),
+    expiration_date: date().nullable(),
+    delivered: quantity(),
     quantity: quantity(),
   },
   stamps: 'none',
-  unique: [['movement_id']],
-  indexes: [['location_id', 'product_id']],
+  unique: [['location_id', 'product_id', 'movement_id']],
 });

@@ -6,7 +6,7 @@ import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { serializeMovementForApi, WITH_PRODUCT_AND_LOCATION } from './stockMovementService.ts';
+import { SERVED_MOVEMENT, serializeMovementForApi } from './stockMovementService.ts';
 
 const DAY_MS = 86_400_000;
 /** A hundred years. Beyond that, dates leave the supported format. */
@@ -26,7 +26,7 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
   );
   const lots = await StockMovement.findByKeys(
     rows.map(([key]) => key),
-    { include: WITH_PRODUCT_AND_LOCATION },
+    SERVED_MOVEMENT,
   );
   return lots.map(lot => ({
     ...serializeMovementForApi(lot),

@@ -12,8 +12,9 @@ export interface Lot {
   quantity: number;
 }
 
-/** Lot with the quantity that was delivered. */
+/** Lot with its number and the quantity that was delivered. */
 export interface DeliveredLot extends Lot {
+  lot_number: string | null;
   delivered: number;
 }
 
@@ -39,8 +40,9 @@ export function allocateExit(lots: readonly DeliveredLot[], quantity: number, to
  * True if an entry without a date brings back what the adjustment before it took out, as after a wrong count. A whole
  * delivery was taken out to correct it, so that the entry is another one.
  */
-export const isRecount = (entry: Lot, taken: readonly DeliveredLot[]) =>
+export const isRecount = (entry: DeliveredLot, taken: readonly DeliveredLot[]) =>
   entry.expiration_date === null &&
+  entry.lot_number === null &&
   isSame(entry.quantity, sumOf(taken)) &&
   !(taken.length === 1 && taken.every(lot => isSame(lot.quantity, lot.delivered)));
 

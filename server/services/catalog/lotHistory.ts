@@ -24,12 +24,19 @@ export interface Movement {
   created_at: string;
 }
 
-/**
- * Works out which lots are left of a stock by replaying all movements of its place in their order. `exits` contains the
- * lots that each manual exit has taken.
- */
-export function replayMovements(movements: readonly Movement[], stock: number) {
-  const exits = new Map<number, DeliveredLot[]>();
+/** The lot of a delivery when it arrives. */
+export const lotOf = ({
+  movement_id,
+  lot_number,
+  expiration_date,
+  quantity,
+}: Pick<Movement, 'movement_id' | 'lot_number' | 'expiration_date' | 'quantity'>): DeliveredLot => ({
+  ...{ movement_id, lot_number, expiration_date, quantity },
+  delivered: quantity,
+});
+
+/** Works out which lots are left of a stock by replaying all movements of its place in their order. */
+export function replayMovements(movements: readonly Movement[], stock: number): DeliveredLot[] {
   const changes = joinChangesOfSales(movements);
   const soldLots = new Map<number | null, DeliveredLot[]>();
   /** Goods that the last manual movement took out, if it was an adjustment. */
@@ -37,7 +44,7 @@ export function replayMovements(movements: readonly Movement[], stock: number) {
   // Stock that the journal lacks was there before.
   let lots = unknownLots(changes.reduce((before, { change }) => before - change, stock));
   for (const { movement, change, isSale } of changes) {
-    const { movement_id, expiration_date, quantity, reference_id, created_at } = movement;
+    const { quantity, reference_id, created_at } = movement;
     const isAdjustment = movement.reference_type === 'ADJUSTMENT';
     if (isSale) {
       const sold = soldLots.get(reference_id) ?? [];
@@ -48,33 +55,28 @@ export function replayMovements(movements: readonly Movement[], stock: number) {
     } else if (change < 0) {
       const parts = allocateExit(lots, quantity, businessDay(created_at));
       lots = removeLots(lots, parts);
-      exits.set(movement_id, parts);
       adjusted = isAdjustment ? parts : [];
     } else {
-      const entry = { movement_id, expiration_date, delivered: quantity, quantity };
-      const isCorrection = isAdjustment && !movement.lot_number && isRecount(entry, adjusted);
+      const entry = lotOf(movement);
+      const isCorrection = isAdjustment && isRecount(entry, adjusted);
       lots = addLots(lots, isCorrection ? adjusted : [entry]);
       adjusted = [];
     }
   }
-  return { lots: limitLots(lots, stock), exits };
+  return limitLots(lots, stock);
 }
 
 /**
  * Index of the movement from which a replay gives the same lots as one of all movements: the latest one that found the
- * place empty. Undefined if the given ones do not go back far enough. The replay contains the movement `needed`.
+ * place empty. Undefined if the given ones do not go back far enough.
  */
-export function findReplayStart(
-  movements: readonly Movement[],
-  stock: number,
-  needed = Number.POSITIVE_INFINITY,
-): number | undefined {
+export function findReplayStart(movements: readonly Movement[], stock: number): number | undefined {
   /** Goods that sales return, and must have taken before. */
   const returned = new Map<number | null, number>();
   let held = stock;
   for (let index = movements.length - 1; index >= 0; index -= 1) {
     const movement = movements[index] as Movement;
-    const { movement_id, reference_id, reference_type, expiration_date } = movement;
+    const { reference_id, reference_type, expiration_date } = movement;
     const { change, isSale } = changeOf(movement);
     held -= change;
     if (isSale && (change > 0 || returned.has(reference_id))) {
@@ -84,16 +86,14 @@ export function findReplayStart(
     }
     // An adjustment without a date can bring back goods that were taken out before.
     const isRecount = reference_type === 'ADJUSTMENT' && expiration_date === null;
-    const isEmpty = held < MIN_STOCK && returned.size === 0 && !isRecount;
-    if (isEmpty && movement_id <= needed) return index;
+    if (held < MIN_STOCK && returned.size === 0 && !isRecount) return index;
   }
 }
 
 function unknownLots(sum: number): DeliveredLot[] {
   const quantity = roundQuantity(sum);
-  return quantity < MIN_STOCK
-    ? []
-    : [{ movement_id: 0, expiration_date: null, delivered: quantity, quantity }];
+  const unknown = { movement_id: 0, lot_number: null, expiration_date: null, quantity };
+  return quantity < MIN_STOCK ? [] : [lotOf(unknown)];
 }
 
 interface StockChange {

@@ -6,13 +6,16 @@ import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { readMovement } from './movementForm.ts';
 import { findMovementPage, type MovementFilters } from './movementPages.ts';
-import { rebuildLots } from './stockLots.ts';
+import { moveLotsByHand } from './stockLots.ts';
 import { addStock, findStock, requireStockPlace, type StockPlace, takeStock } from './stockService.ts';
 
-/** Related records that movements include. */
-export const WITH_PRODUCT_AND_LOCATION = {
-  product: { columns: ['product_id', 'name', 'sku'] },
-  location: { columns: ['location_id', 'name'] },
+/** Columns and related records of movements in responses. */
+export const SERVED_MOVEMENT = {
+  without: ['lots'],
+  include: {
+    product: { columns: ['product_id', 'name', 'sku'] },
+    location: { columns: ['location_id', 'name'] },
+  },
 } as const;
 
 interface Served {
@@ -31,7 +34,7 @@ export const serializeMovementForApi = <Movement extends Served>(movement: Movem
 export async function listMovements(companyId: number, query: Record<string, unknown>) {
   const page = readPage(query);
   const { keys, total } = await findMovementPage(companyId, readFilters(query), page);
-  const movements = await StockMovement.findByKeys(keys, { include: WITH_PRODUCT_AND_LOCATION });
+  const movements = await StockMovement.findByKeys(keys, SERVED_MOVEMENT);
   return { data: movements.map(serializeMovementForApi), pagination: legacyPageInfo(page, total) };
 }
 
@@ -57,15 +60,15 @@ async function storeMovement(
 ) {
   if (!company_id) throw new HttpError(400, 'Company ID is required');
   const place = await requireStockPlace(form, company_id);
-  const { movement_id } = await StockMovement.create({
+  const created = await StockMovement.create({
     ...place,
     ...movement,
     created_by: user_id,
     created_at: formatBusinessDateTime(),
   });
   await moveStock(place, movement);
-  await rebuildLots(place);
-  const stored = await StockMovement.findByKey(movement_id, { include: WITH_PRODUCT_AND_LOCATION });
+  await moveLotsByHand(created);
+  const stored = await StockMovement.findByKey(created.movement_id, SERVED_MOVEMENT);
   return stored && serializeMovementForApi(stored);
 }
 

@@ -1,6 +1,7 @@
 import { db } from '../../lib/database.ts';
-import { PRODUCT_INDEX } from '../../model/catalog/stockMovement.ts';
-import { findDeliveryOfExit } from './stockLots.ts';
+import { PRODUCT_INDEX, StockMovement } from '../../model/catalog/stockMovement.ts';
+import { allocateSale, sumOf } from './lotAllocation.ts';
+import { readMovedLots } from './stockLots.ts';
 import { findLocationKeys, requireStockPlace, type StockPlace } from './stockService.ts';
 
 /** Number of transfers of a product among which the one that has not arrived yet is searched. */
@@ -25,9 +26,10 @@ export async function findTransferredLot(
     if (movement_type === 'IN') arrived += 1;
     else if (arrived > 0) arrived -= 1;
     else if (origin.location_id !== location_id) {
-      const { lot_number = null, expiration_date = null } =
-        (await findDeliveryOfExit(movement_id, origin)) ?? {};
-      return { lot_number, expiration_date };
+      const { lots } = (await StockMovement.findByKey(movement_id)) ?? {};
+      const taken = await readMovedLots(lots ?? []);
+      const [first] = allocateSale(taken, sumOf(taken));
+      return { lot_number: first?.lot_number ?? null, expiration_date: first?.expiration_date ?? null };
     }
   }
   return null;

@@ -6,7 +6,7 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import { Product } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { rebuildLots, takeSoldLots } from '../catalog/stockLots.ts';
+import { moveLotsOfSale, rebuildLots } from '../catalog/stockLots.ts';
 import { addStock, findStock, takeStock } from '../catalog/stockService.ts';
 import type { SaleLine } from './saleLines.ts';
 
@@ -147,18 +147,15 @@ export async function applyStockMovements(
       throw shortageError(products.get(place.product_id), ((await findStock(place)) ?? 0) + came);
     }
   }
+  const { withLots, unclear } = await moveLotsOfSale(mover.reference_id, changes);
   const created_at = formatBusinessDateTime();
   await StockMovement.createMany(
     movements.map(movement => {
       const reference_type = movement.movement_type === 'IN' ? 'POS_RETURN' : 'POS_SALE';
-      return { created_at, ...mover, ...movement, reference_type };
+      return { created_at, ...mover, ...withLots(movement), reference_type };
     }),
   );
-  await takeSoldLots(
-    changes.flatMap(({ place, change }) => (change < 0 ? { place, quantity: -change } : [])),
-  );
-  // Returned goods go back to the lots that they were taken from.
-  for (const { place, change } of changes) if (change > 0) await rebuildLots(place);
+  for (const place of unclear) await rebuildLots(place);
   // Restores deleted products whose goods were returned, because their stock would appear in no list otherwise.
   const back = changes.flatMap(({ place, change }) => (change > 0 ? place.product_id : []));
   const deleted = back.filter(key => products.get(key)?.deleted_at);
