@@ -353,11 +353,28 @@ test('the analyses count a package as the pieces in it, for stock and for unit p
     avg_price: 800.25,
     recent_qty_mo: 24,
   });
-  expect(await promptDataOf(shop, '/api/product-performance')).toMatchObject({ quantity: 24, profit: 9600 });
+  expect(await promptDataOf(shop, '/api/product-performance')).toMatchObject({ quantity: 24, profit: 4806 });
   const slow = await promptDataOf(shop, '/api/slow-moving?analysis_days=24&threshold_days_of_inventory=70');
   expect(slow).toMatchObject({ daily_velocity: 1, days_of_inventory: 76 });
   await db.run('UPDATE inventory SET quantity = 0 WHERE product_id = ?', [product_id]);
   expect(await promptDataOf(shop, '/api/stockout-impact')).toMatchObject({ lost_rev: 24_000, impact: 'LOW' });
+});
+
+test('the performance of a product counts what its sales earned, not what it would earn at the present price', async () => {
+  const shop = await aShop({ products: [{ stock: 100, price: 5000, cost: 6000 }] });
+  const [product_id = 0] = shop.products;
+  const sell = (quantity: number, more: object, amount: number) =>
+    createSale(shop, {
+      saleItems: [{ product_id, quantity, unit_price: 5000, ...more }],
+      payments: [{ payment_method_id: shop.cash, amount }],
+    });
+  await sell(30, {}, 150_000);
+  await sell(10, { discount: 2000, tax: 9120 }, 57_120);
+  await Product.update({ selling_price: 12_000 }, { product_id });
+  expect(await promptDataOf(shop, '/api/product-performance')).toMatchObject({
+    revenue: 207_120,
+    profit: -42_000,
+  });
 });
 
 test('a service has a demand forecast, but no stock warnings', async () => {

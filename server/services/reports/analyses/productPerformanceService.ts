@@ -1,8 +1,8 @@
-import { roundTo } from '../../../../shared/amounts.ts';
+import { roundMoney, roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { ProductPerformanceCache } from '../../../model/analysisCaches.ts';
 import { asJsonRecord } from '../../../utils/input.ts';
-import { lineUnitsSql } from '../reportSql.ts';
+import { lineProfitSql, lineUnitsSql } from '../reportSql.ts';
 import type { Analysis } from './analysisService.ts';
 import {
   type AnalysisScope,
@@ -86,21 +86,23 @@ type Performance = Awaited<ReturnType<typeof findPerformance>>[number];
 
 async function findPerformance(scope: AnalysisScope) {
   const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS order_count,
-      SUM(${lineUnitsSql}) AS quantity, SUM(items.line_total) AS revenue
+      SUM(${lineUnitsSql}) AS quantity, SUM(items.line_total) AS revenue, SUM(${lineProfitSql}) AS profit
     FROM ${paidLinesSql(scope)} GROUP BY items.product_id`;
-  const rows = await db.select<NamedProduct & Record<'order_count' | 'quantity' | 'revenue', number>>(
+  const rows = await db.select<
+    NamedProduct & Record<'order_count' | 'quantity' | 'revenue' | 'profit', number>
+  >(
     `${productDetailsSql(sold, scope)} AND found.revenue > 0 ORDER BY found.revenue DESC, found.product_id`,
     analysisParameters(scope),
   );
   const total = rows.reduce((sum, { revenue }) => sum + revenue, 0);
   return rows.map(product => {
-    const { order_count, quantity, revenue } = product;
+    const { order_count, quantity, revenue, profit } = product;
     const price = product.selling_price ?? 0;
     const earned = price - (product.cost_price ?? 0);
     return {
       ...namesOfProduct(product),
       revenue,
-      profit: earned * quantity,
+      profit: roundMoney(profit),
       margin: price ? roundTo((earned / price) * 100, 2) : 0,
       quantity,
       order_count,
