@@ -374,6 +374,7 @@ test('the performance of a product counts what its sales earned, not what it wou
   expect(await promptDataOf(shop, '/api/product-performance')).toMatchObject({
     revenue: 207_120,
     profit: -42_000,
+    margin: -21.21,
   });
 });
 

@@ -86,24 +86,23 @@ type Performance = Awaited<ReturnType<typeof findPerformance>>[number];
 
 async function findPerformance(scope: AnalysisScope) {
   const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS order_count,
-      SUM(${lineUnitsSql}) AS quantity, SUM(items.line_total) AS revenue, SUM(${lineProfitSql}) AS profit
+      SUM(${lineUnitsSql}) AS quantity, SUM(items.line_total) AS revenue, SUM(${lineProfitSql}) AS profit,
+      SUM(items.line_total - COALESCE(items.tax, 0)) AS revenue_before_tax
     FROM ${paidLinesSql(scope)} GROUP BY items.product_id`;
   const rows = await db.select<
-    NamedProduct & Record<'order_count' | 'quantity' | 'revenue' | 'profit', number>
+    NamedProduct & Record<'order_count' | 'quantity' | 'revenue' | 'profit' | 'revenue_before_tax', number>
   >(
     `${productDetailsSql(sold, scope)} AND found.revenue > 0 ORDER BY found.revenue DESC, found.product_id`,
     analysisParameters(scope),
   );
   const total = rows.reduce((sum, { revenue }) => sum + revenue, 0);
   return rows.map(product => {
-    const { order_count, quantity, revenue, profit } = product;
-    const price = product.selling_price ?? 0;
-    const earned = price - (product.cost_price ?? 0);
+    const { order_count, quantity, revenue, profit, revenue_before_tax } = product;
     return {
       ...namesOfProduct(product),
       revenue,
       profit: roundMoney(profit),
-      margin: price ? roundTo((earned / price) * 100, 2) : 0,
+      margin: revenue_before_tax ? roundTo((profit / revenue_before_tax) * 100, 2) : 0,
       quantity,
       order_count,
       revenue_pct: roundTo((revenue / total) * 100, 2),
