@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Product } from '../../client/catalog/catalogTypes.ts';
 import { sumStockValue } from '../../client/catalog/products/catalogValue.ts';
 import { productFilterFields } from '../../client/catalog/products/productFilter.ts';
-import { posOrderFilterFields } from '../../client/pos/history/orders.ts';
+import { countedAmountOf, posOrderFilterFields } from '../../client/pos/history/orders.ts';
 import type { PosSale } from '../../client/pos/sale.ts';
 import {
   activeQueryRules,
@@ -116,6 +116,22 @@ test('a sale is found by each method that it was paid with', () => {
   const found = sales.filter(sale => matchesQueryRules(sale, [asked], ofSales));
   expect(found).toEqual([sales[1], sales[2]]);
   expect(buildFieldOptions(sales, fieldOf(asked, ofSales))).toEqual(['Efectivo', 'Nequi']);
+});
+
+test.each<[rules: QueryRule[], counted: number]>([
+  [[], 10_000],
+  [[rule('client', 'in', 'Ana')], 10_000],
+  [[rule('payment_method', 'in', 'Nequi')], 3000],
+  [[rule('payment_method', 'in', 'Nequi', 'Efectivo')], 9000],
+  [[rule('payment_method', 'in', 'Nequi'), rule('payment_method', 'in', 'Efectivo')], 9000],
+  [[rule('client', 'in', 'Ana'), rule('payment_method', 'in', 'Nequi')], 3000],
+  [[rule('client', 'in', 'Ana'), or(rule('payment_method', 'in', 'Nequi'))], 10_000],
+  [[rule('client', 'in', 'Luis'), or(rule('payment_method', 'in', 'Nequi'))], 3000],
+])('a sale on credit, partly paid with three methods, counts for the rules %j with %i', (rules, counted) => {
+  const paid = { Efectivo: 6000, Nequi: 3000, Tarjeta: 500 };
+  const payments = Object.entries(paid).map(([name, amount]) => ({ amount, paymentMethod: { name } }));
+  const sale = { total_amount: 10_000, client: { name: 'Ana' }, payments } as PosSale;
+  expect(countedAmountOf(sale, rules, posOrderFilterFields(t))).toBe(counted);
 });
 
 test('catalog filters distinguish accents, and can filter by photo', () => {

@@ -47,10 +47,7 @@ export default function PosOrdersScreen() {
 
   return (
     <>
-      <PosOrdersSummary
-        sales={filter.filteredRows ?? newest}
-        isFiltered={filter.filteredRows !== undefined}
-      />
+      <PosOrdersSummary filter={filter} />
       <ListCard
         title={t('posOrders.title')}
         noun="posOrders"

@@ -1,21 +1,18 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import type { QueryState } from '../../shell/records/lists.ts';
+import type { QueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import type { PosSale } from '../sale.ts';
-import { isCancelled, MAX_NEWEST_SALES } from './orders.ts';
-
-interface PosOrdersSummaryProps {
-  sales: QueryState<PosSale[]>;
-  isFiltered: boolean;
-}
+import { countedAmountOf, isCancelled, isMethodRule, MAX_NEWEST_SALES } from './orders.ts';
 
 /** Number and total of the newest sales. Cancelled ones count as sales, but not in the other figures. */
-export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
+export function PosOrdersSummary({ filter }: { filter: QueryFilter<PosSale> }) {
   const { t } = useTexts();
   const money = useMoney();
+  const { filteredRows, all, active, fields } = filter;
+  const sales = filteredRows ?? all;
   const valid = sales.data?.filter(sale => !isCancelled(sale));
   const count = (rows: PosSale[] | undefined) => rows && formatQuantity(rows.length);
   const countOf = (status: PosSale['payment_status']) =>
@@ -25,7 +22,7 @@ export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
       hasFailed={sales.error !== null}
       figures={[
         {
-          label: t(isFiltered ? 'posOrders.figures.filtered' : 'posOrders.figures.all'),
+          label: t(filteredRows ? 'posOrders.figures.filtered' : 'posOrders.figures.all'),
           value: count(sales.data),
           note: t('posOrders.figures.newest', { count: MAX_NEWEST_SALES }),
         },
@@ -33,7 +30,10 @@ export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
         { label: t('posOrders.figures.pending'), value: countOf('PENDING') },
         {
           label: t('posOrders.figures.total'),
-          value: valid && money(roundMoney(valid.reduce((sum, { total_amount }) => sum + total_amount, 0))),
+          value:
+            valid &&
+            money(roundMoney(valid.reduce((sum, sale) => sum + countedAmountOf(sale, active, fields), 0))),
+          note: active.some(isMethodRule) ? t('posOrders.figures.paidThatWay') : undefined,
         },
       ]}
     />

@@ -1,7 +1,13 @@
-import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
+import {
+  matchesQueryRules,
+  type QueryField,
+  type QueryFields,
+  type QueryRule,
+} from '../../shell/filter/queryFilter.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { foldText } from '../../shell/values/foldText.ts';
 import { isSettledCredit } from '../account/restoredSale.ts';
+import { sumOf } from '../bill/money.ts';
 import type { PosSale } from '../sale.ts';
 
 /** Number of sales that are summarized and can be filtered. The server returns no more at once. */
@@ -42,6 +48,21 @@ export function posOrderFilterFields(t: Translate): QueryFields<PosSale> {
     field('total_amount', ({ total_amount }) => total_amount, 'money'),
     field('notes', ({ notes }) => notes),
   ];
+}
+
+export const isMethodRule = ({ field }: QueryRule) => field === 'payment_method';
+
+/** Amount with which a filtered sale counts: if it was found by a payment method, only what was paid that way. */
+export function countedAmountOf(
+  sale: PosSale,
+  rules: readonly QueryRule[],
+  fields: QueryFields<PosSale>,
+): number {
+  const matches = (payments: PosSale['payments'], some: readonly QueryRule[]) =>
+    matchesQueryRules({ ...sale, payments }, some, fields);
+  if (matches([], rules)) return sale.total_amount;
+  const methodRules = rules.filter(isMethodRule);
+  return sumOf(sale.payments.filter(payment => methodRules.some(rule => matches([payment], [rule]))));
 }
 
 export const paymentText = (payment_status: PosSale['payment_status']) =>

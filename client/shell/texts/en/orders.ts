@@ -115,6 +115,7 @@ export const posOrders: typeof es.posOrders = {
     paid: 'Paid',
     pending: 'Pending',
     total: 'Net total',
+    paidThatWay: 'Only what was paid that way',
   },
   filters: 'POS order filters',
   fields: {

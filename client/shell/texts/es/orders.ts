@@ -114,6 +114,7 @@ export const posOrders = {
     paid: 'Pagadas',
     pending: 'Pendientes',
     total: 'Total neto',
+    paidThatWay: 'Solo lo pagado de esa forma',
   },
   filters: 'Filtros de pedidos POS',
   fields: {
