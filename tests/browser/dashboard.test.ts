@@ -53,6 +53,12 @@ test('the owner sees in the evening how the day, yesterday, the month and a sing
     .getByText(`${today.slice(0, 7)} · Lidera Efectivo`)
     .waitFor();
   expect(await cardOf(page, 'Turno seleccionado').count()).toBe(0);
+  await press(page, /En curso/);
+  await cardOf(page, 'Metodos de pago').getByText(`Turno #${session_id} · Lidera Efectivo`).waitFor();
+  await press(page, 'Ver todo el periodo');
+  await cardOf(page, 'Metodos de pago')
+    .getByText(`${today.slice(0, 7)} · Lidera Efectivo`)
+    .waitFor();
   await page.getByLabel('Mes', { exact: true }).last().selectOption({ index: 1 });
   await cardOf(page, 'Ventas del mes').getByText('$ 0').waitFor();
   await page.getByLabel('Mes', { exact: true }).last().selectOption({ index: 0 });

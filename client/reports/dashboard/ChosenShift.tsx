@@ -1,6 +1,7 @@
 import { CircleDot } from 'lucide-react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -9,8 +10,14 @@ import type { Shift } from './stats.ts';
 import { useShopTimeFormat } from './useShopTimeFormat.ts';
 import '../../shell/ui/figures.css';
 
+interface ChosenShiftProps {
+  shift: Shift;
+  /** Deselects the session, so that the rankings cover the whole period. */
+  onShowPeriod: () => void;
+}
+
 /** Details of the register session that is selected on the timeline. */
-export function ChosenShift({ shift }: { shift: Shift }) {
+export function ChosenShift({ shift, onShowPeriod }: ChosenShiftProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { writeTime } = useShopTimeFormat();
@@ -29,6 +36,7 @@ export function ChosenShift({ shift }: { shift: Shift }) {
         ) : (
           <Badge>{t('dashboard.isClosed')}</Badge>
         )}
+        <Button onClick={onShowPeriod}>{t('dashboard.showPeriod')}</Button>
       </SectionHead>
       <DetailsList
         className="figures"

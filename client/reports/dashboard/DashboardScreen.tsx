@@ -27,7 +27,7 @@ export default function DashboardScreen() {
   const asked = { ...periodParameters(filter, today), ...scope.parameters };
   const reading = useStats(asked, scope.isReady);
   if (reading.data && reading.data !== stats) setStats(reading.data);
-  const { day, shift, chooseDay, chooseShift } = useChosenShift(stats);
+  const { day, shift, chooseDay, chooseShift, choosePeriod } = useChosenShift(stats);
   const sessionId = shift?.session_id;
   const isCurrent = reading.data === stats;
   const shiftReading = useShiftStats({ ...asked, sessionId }, Boolean(shift) && isCurrent);
@@ -61,7 +61,7 @@ export default function DashboardScreen() {
         />
       </section>
       <TopProducts products={stats.topProducts} />
-      {shift && <ChosenShift shift={shift} />}
+      {shift && <ChosenShift shift={shift} onShowPeriod={choosePeriod} />}
       <Rankings
         methods={ofShift?.shiftSalesByPaymentMethod ?? stats.salesByPaymentMethod}
         cashiers={ofShift?.shiftSalesByCashier ?? stats.salesByCashier}

@@ -16,16 +16,17 @@ export function useChosenShift(stats: DashboardStats | undefined) {
       : (ofDay?.find(({ session_id }) => session_id === choice.session) ??
         ofDay?.find(({ status }) => status === 'OPEN') ??
         ofDay?.[0]);
+  const choosePeriod = () => choose({ ...(day && { day }), session: null });
   return {
     day,
     shift,
+    choosePeriod,
     chooseDay: (next: string) => choose({ day: next }),
     /** Selecting the same session again deselects it, and shows the whole period. */
     chooseShift: ({ session_id, opened_at }: Shift) =>
-      choose({
-        day: opened_at.slice(0, 10),
-        session: session_id === shift?.session_id ? null : session_id,
-      }),
+      session_id === shift?.session_id
+        ? choosePeriod()
+        : choose({ day: opened_at.slice(0, 10), session: session_id }),
   };
 }
 

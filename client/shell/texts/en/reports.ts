@@ -57,6 +57,7 @@ export const dashboard: typeof es.dashboard = {
   topProductsNote: 'What sold most in this period',
   noTopProducts: 'There are no top products for this period.',
   chosenShift: 'Chosen shift',
+  showPeriod: 'Show the whole period',
   session: 'Session #{{session}} · Terminal {{terminal}}',
   shift: 'Shift #{{session}}',
   isOpen: 'Open',

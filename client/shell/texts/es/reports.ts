@@ -56,6 +56,7 @@ export const dashboard = {
   topProductsNote: 'Lo mas vendido del periodo actual',
   noTopProducts: 'No hay productos top para este periodo.',
   chosenShift: 'Turno seleccionado',
+  showPeriod: 'Ver todo el periodo',
   session: 'Sesion #{{session}} · Terminal {{terminal}}',
   shift: 'Turno #{{session}}',
   isOpen: 'Abierto',
