@@ -64,7 +64,9 @@ test('the owner can find, filter and export sales, and see their chart', async (
   const download = page.waitForEvent('download');
   await press(page, 'Exportar a Excel');
   const file = await download;
-  expect(file.suggestedFilename()).toMatch(RegExp(`^selling-report-[a-z]+-\\d{4}-${today}\\.csv$`));
+  expect(file.suggestedFilename()).toMatch(
+    RegExp(`^selling-report-[a-z]+-\\d{4}-pi-a-filtros-avanzados-${today}\\.csv$`),
+  );
   const lines = readFileSync(await file.path(), 'utf8').split('\n');
   expect(lines).toHaveLength(7);
   expect(lines[0]).toMatch(/^\uFEFFOrder ID;Fecha del Pedido;/);

@@ -15,7 +15,7 @@ import type { SellingFilters } from './useSellingFilters.ts';
 const PAGE_SIZE = 5000;
 
 /** Exports all lines of the report, not only those of the page. */
-export function useSalesExport({ month, scope, parameters }: SellingFilters, search: string) {
+export function useSalesExport({ month, scope, rules, parameters }: SellingFilters, search: string) {
   const { t, language } = useTexts();
   const writeDate = useDate();
   const today = useToday();
@@ -24,7 +24,13 @@ export function useSalesExport({ month, scope, parameters }: SellingFilters, sea
       const columns = columnsOf(t, writeDate);
       exportReportCsv({
         language,
-        name: ['selling-report', scope.count > 0 && scope.text, month && nameOfMonth(month, 'en')],
+        name: [
+          'selling-report',
+          scope.count > 0 && scope.text,
+          month && nameOfMonth(month, 'en'),
+          search,
+          rules.parameter && t('reports.advancedFilters'),
+        ],
         today,
         columns,
         rows: await readRows(language, columns, { ...parameters, search }),
