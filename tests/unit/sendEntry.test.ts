@@ -6,6 +6,7 @@ import {
   storeEntry,
 } from '../../client/shell/outbox/outboxEntries.ts';
 import {
+  explainUnknown,
   nextStatus,
   type RequestStatus,
   type StatusUpdate,
@@ -17,7 +18,7 @@ import {
   sendEntry,
 } from '../../client/shell/outbox/sendEntry.ts';
 import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
-import { openTexts } from '../../client/shell/texts/useTexts.ts';
+import { currentTexts, openTexts } from '../../client/shell/texts/useTexts.ts';
 
 vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
 beforeAll(async () => {
@@ -87,6 +88,26 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
     expect([...new Set(told)]).toEqual(['/sales', `/sent-sales/${sale.id}`].slice(0, asked.length + 1));
   },
 );
+
+test('while nothing can be stored, the status names the reason until the server says more', async () => {
+  signInCompany(1);
+  const sale = aSale();
+  let reply = { status: 507, message: 'The disk of the server is full' };
+  vi.stubGlobal('fetch', async () => Response.json({ ...reply, success: false }, reply));
+  const told = () => outboxEntries().map(({ fate }) => explainUnknown(fate, currentTexts().t));
+  storeEntry(sale);
+  sendEntry(sale);
+  const full = 'El disco del servidor está lleno. Nada se guarda hasta que alguien libere espacio.';
+  await vi.waitFor(() => expect(told()).toEqual([`${full} Seguimos preguntando si quedó guardado.`]));
+
+  reply = { status: 403, message: 'Company is inactive' };
+  await resolveUnknownEntries();
+  expect(told()).toEqual(['La empresa está inactiva. Seguimos preguntando si quedó guardado.']);
+  // A busy server needs nobody's help.
+  reply = { status: 503, message: 'The server is busy. Please try again in a moment' };
+  await resolveUnknownEntries();
+  expect(told()).toEqual(['No sabemos todavía si quedó guardado. Seguimos preguntando.']);
+});
 
 test('a final request status never changes', () => {
   const news: StatusUpdate[] = [

@@ -1,7 +1,7 @@
 import { Check, History, Plus, ShoppingCart } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { removeEntry } from '../../shell/outbox/outboxEntries.ts';
-import { explainNotStored, isNotStored } from '../../shell/outbox/requestStatus.ts';
+import { explainNotStored, explainUnknown, isNotStored } from '../../shell/outbox/requestStatus.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -95,7 +95,9 @@ export function OrderCard(props: OrderCardProps) {
             )}
           </Notice>
         )}
-        {sent?.fate.state === 'unknown' && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
+        {sent?.fate.state === 'unknown' && (
+          <Notice tone="warn">{explainUnknown(sent.fate, t, t('sale.unknownNote'))}</Notice>
+        )}
         {sent?.fate.state === 'stored' && <Notice tone="good">{t('sale.storedNote')}</Notice>}
         {sent && isNotStored(sent.fate) && (
           <Notice tone="warn">

@@ -6,7 +6,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
 import { Notice } from '../ui/Signs.tsx';
 import { type OutboxEntry, removeEntry, useOutboxEntries } from './outboxEntries.ts';
-import { explainNotStored, isFinalStatus, isNotStored } from './requestStatus.ts';
+import { explainNotStored, explainUnknown, isFinalStatus, isNotStored } from './requestStatus.ts';
 import { canRetry, retryEntry } from './sendEntry.ts';
 
 interface OutboxNoticeProps {
@@ -55,7 +55,9 @@ export function OutboxNotice({
       <div className="marks">
         <span>
           <strong>{title}</strong> <small>{formatTime(sentAt)}</small>{' '}
-          {isNotStored(fate) ? explainNotStored(fate, t) : t(stored ? 'sent.stored' : 'sent.unknown')}
+          {isNotStored(fate) && explainNotStored(fate, t)}
+          {fate.state === 'unknown' && explainUnknown(fate, t)}
+          {stored && t('sent.stored')}
           {stored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
           {stored && ` ${manualStepsOf(stored).join(' ')}`}
         </span>

@@ -53,6 +53,9 @@ function bodyOf({ body, id, account }: OutboxEntry) {
   return body;
 }
 
+/** Company inactive, disk full: unlike a busy server, these last until somebody acts. */
+const OBSTACLE_STATUSES = [403, 507];
+
 /** Asks the server for the result. If it has not carried out the request, it refuses this id from then on. */
 async function fetchResult(entry: OutboxEntry, refusal?: Refusal): Promise<StatusUpdate> {
   // After a sign-in to another company, the server would not find the request.
@@ -60,10 +63,13 @@ async function fetchResult(entry: OutboxEntry, refusal?: Refusal): Promise<Statu
   try {
     const { data } = await request<object | null>(`/pos-cash/sent-sales/${entry.id}`, { method: 'POST' });
     return data ? { news: 'stored', stored: data } : { news: 'notStored', refusal };
-  } catch {
-    return { news: 'lost', refusal };
+  } catch (error) {
+    const { status = 0, message } = error as RequestError;
+    return { news: 'lost', refusal, obstacle: OBSTACLE_STATUSES.includes(status) ? message : undefined };
   }
 }
+
+const obstacleOf = ({ fate }: OutboxEntry) => (fate.state === 'unknown' ? fate.obstacle : undefined);
 
 /** The only function that changes a status. Callers on this page get it by their promise, all others from the entry. */
 function applyUpdate(entry: OutboxEntry, update: StatusUpdate) {
@@ -72,7 +78,7 @@ function applyUpdate(entry: OutboxEntry, update: StatusUpdate) {
   if (!known) return releaseWaiting(entry.id);
   const next = { ...known, fate: nextStatus(known.fate, update) };
   const isNew = next.fate.state !== known.fate.state;
-  if (isNew) storeEntry(next);
+  if (isNew || obstacleOf(next) !== obstacleOf(known)) storeEntry(next);
   if (!resolveWaiting(next) && isNew && isFinalStatus(next.fate)) invalidateQueries();
 }
 

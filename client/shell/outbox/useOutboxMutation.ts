@@ -12,7 +12,7 @@ import {
   storeEntry,
   useOutboxEntries,
 } from './outboxEntries.ts';
-import { explainNotStored } from './requestStatus.ts';
+import { explainNotStored, explainUnknown } from './requestStatus.ts';
 import { sendEntry } from './sendEntry.ts';
 
 /** Notifications and callbacks for the result of a mutation. */
@@ -113,9 +113,8 @@ export function useOutboxMutation<Values = void, Saved = unknown>(
     throw new Error(explainNotStored(outcome, t));
   };
   const mutation = useNotifyingMutation(change, options);
-  /** True if the response was lost. The user may then close the form, because `OutboxNotice` shows the result. */
-  const isLost = useOutboxEntries().some(
+  const unknown = useOutboxEntries().find(
     ({ id, fate }) => id === entryId.current && fate.state === 'unknown',
   );
-  return { ...mutation, isLost, sentId: entryId.current };
+  return { ...mutation, lostNote: unknown && explainUnknown(unknown.fate, t), sentId: entryId.current };
 }

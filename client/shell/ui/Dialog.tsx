@@ -133,8 +133,8 @@ export function Dialog(props: DialogProps) {
 export interface Saving {
   isPending: boolean;
   isSuccess?: boolean;
-  /** True if the response was lost. The user may then close the dialog, because `OutboxNotice` shows the result. */
-  isLost?: boolean;
+  /** Set if the response was lost. The user may then close the dialog, because `OutboxNotice` shows the result. */
+  lostNote?: string | undefined;
 }
 
 interface ConfirmationDialogProps {
@@ -155,8 +155,8 @@ interface ConfirmationDialogProps {
 /** Asks for confirmation before something is lost. */
 export function ConfirmationDialog(props: ConfirmationDialogProps) {
   const { title, children, action, tone = 'bad', isReady = true, saving, onConfirm, onClose } = props;
-  const { isPending: isBusy = false, isLost = false } = saving ?? {};
-  const mustWait = isBusy && !isLost;
+  const { isPending: isBusy = false, lostNote } = saving ?? {};
+  const mustWait = isBusy && !lostNote;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   useDialogHistoryEntry();
@@ -178,7 +178,7 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
               <IconButton icon={X} label={t('common.close')} disabled={mustWait} />
             </Alert.Cancel>
           </header>
-          <Alert.Description className="body">{isLost ? t('sent.unknown') : children}</Alert.Description>
+          <Alert.Description className="body">{lostNote ?? children}</Alert.Description>
           <footer>
             <Alert.Cancel asChild>
               <Button disabled={mustWait}>{t('common.cancel')}</Button>

@@ -61,8 +61,8 @@ export function FormDialog(props: FormDialogProps) {
   const isLoaded = !record || record.data !== undefined;
   const canBeStored = isLoaded && isReady;
   const fields = useFocusOnFields(isLoaded);
-  const { isPending: isBusy, isLost } = saving ?? { isPending: false };
-  const mayClose = !isBusy || isLost || closing !== undefined;
+  const { isPending: isBusy, lostNote } = saving ?? { isPending: false };
+  const mayClose = !isBusy || lostNote !== undefined || closing !== undefined;
   const close = () => mayClose && onClose();
   const send = () => {
     if (!canBeStored || isBusy) return;
@@ -98,9 +98,9 @@ export function FormDialog(props: FormDialogProps) {
         <Form ref={fields} id={form} className="form" saving={saving} onSubmit={send}>
           {note && <p className="note whole">{note}</p>}
           {isLoaded ? children : <SkeletonLines />}
-          {isLost && (
+          {lostNote && (
             <div className="whole in-sight">
-              <Notice tone="warn">{t('sent.unknown')}</Notice>
+              <Notice tone="warn">{lostNote}</Notice>
             </div>
           )}
         </Form>

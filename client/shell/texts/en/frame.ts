@@ -54,6 +54,7 @@ export const navigation: typeof es.navigation = {
 
 export const sent: typeof es.sent = {
   unknown: 'We do not know yet whether it was saved. We keep asking.',
+  asking: 'We keep asking whether it was saved.',
   stored: 'It was saved.',
   change: 'Change: {{amount}}.',
   notStored: 'It was not saved.',

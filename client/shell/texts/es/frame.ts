@@ -53,6 +53,7 @@ export const navigation = {
 /** Outbox: status messages of requests whose response was lost. */
 export const sent = {
   unknown: 'No sabemos todavía si quedó guardado. Seguimos preguntando.',
+  asking: 'Seguimos preguntando si quedó guardado.',
   stored: 'Quedó guardado.',
   change: 'Cambio: {{amount}}.',
   notStored: 'No quedó guardado.',
