@@ -5,6 +5,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { fieldTexts } from '../shell/ui/fieldTexts.ts';
+import { Notice } from '../shell/ui/Signs.tsx';
 import type { Role } from './accessTypes.ts';
 import { PermissionEditor } from './PermissionEditor.tsx';
 import { permissionIdsOf, usePermissionCatalog } from './permissionCatalog.ts';
@@ -32,6 +33,8 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
   const { name, permission_ids } = form.watch();
   // Full access depends on the name alone. The selection is kept for the case that the user types another name.
   const isFull = hasFullAccess(name);
+  // The client limits its menu for users of the role with this name.
+  const isCashier = name.trim().toLowerCase() === 'cashier';
   const everything = permissionIdsOf(groups.flatMap(({ resources }) => resources));
   return (
     <FormDialog {...dialog} className="role-dialog" record={combineQueries(dialog.record, catalog)}>
@@ -44,6 +47,11 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
           ...atLeast(2, 'validation.roleNameMinLength'),
         })}
       />
+      {stored?.name === 'cashier' && !isCashier && (
+        <div className="whole">
+          <Notice tone="warn">{t('modals.role.cashierRenamed')}</Notice>
+        </div>
+      )}
       <TextArea
         {...fieldTexts(t, 'modals.role.description')}
         rows={2}
@@ -55,7 +63,7 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
         chosen={isFull ? everything : permission_ids}
         stored={stored?.permissions.map(({ permission_id }) => permission_id) ?? []}
         isFull={isFull}
-        isCashier={name.trim().toLowerCase() === 'cashier'}
+        isCashier={isCashier}
         onChoose={chosen => form.setValue('permission_ids', chosen)}
       />
     </FormDialog>

@@ -121,6 +121,8 @@ test('renaming a role with full access keeps its permissions', async () => {
   await page.getByLabel('Buscar roles...').fill('cashier');
   await pressAt(page, 'cashier', 'Editar');
   await page.getByText('vuelven cada vez que arranca el servidor').waitFor();
+  await fill(page, 'Nombre del Rol *', 'cajero');
+  await page.getByText('verán todas las pantallas que sus permisos abren').waitFor();
 });
 
 test('a permission cleared by mistake can be selected again before saving, even by users who lack it', async () => {

@@ -331,6 +331,8 @@ export const modals: typeof es.modals = {
     lockedPermissions: 'The permissions are locked because this role has full access.',
     cashierNote:
       'The menu of "cashier" only shows the screens of the register, and its standard permissions come back whenever the server starts. For somebody who should see more or do less, create another role.',
+    cashierRenamed:
+      'Under another name, users with this role will see all screens that their permissions open, also the dashboard with the profits and the products with their costs. Remove the permissions that they should not have.',
     resourcePermissionCount: '{{count}} {{count|action|actions}}',
     view: {
       fullAccessNote: 'This role has full access by default.',

@@ -329,6 +329,8 @@ export const modals = {
     lockedPermissions: 'Los permisos quedan bloqueados porque este rol tiene acceso total.',
     cashierNote:
       'El menú de "cashier" solo muestra las pantallas de la caja, y sus permisos propios vuelven cada vez que arranca el servidor. Si alguien debe ver más o poder menos, crea otro rol.',
+    cashierRenamed:
+      'Con otro nombre, quienes tienen este rol verán todas las pantallas que sus permisos abren, también el panel con las ganancias y los productos con su costo. Quita los permisos que no deban tener.',
     resourcePermissionCount: '{{count}} {{count|acción|acciones}}',
     /** What a role's details say instead. */
     view: {
