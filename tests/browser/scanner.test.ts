@@ -258,6 +258,26 @@ test('a scanner cannot select the client of a credit sale, and fast typing can',
   await scanEverything(await scanner(page), SCANNERS, focus, readClient, () => 'Ana', codes);
 });
 
+test('a scanner cannot select the client of a quotation by a telephone number, and a hand can', async () => {
+  await Client.create({ company_id, name: 'Rosa', phone: '3104889123' });
+  const page = await visit('/quotations', { person: owner });
+  await page.getByRole('button', { name: 'Nueva cotización' }).first().click();
+  const client = page.getByRole('combobox', { name: 'Cliente' });
+  await client.and(page.locator(':focus')).waitFor();
+  const type = await quickKeys(page, 140);
+  for (const key of ['4', '8', '8', '9', 'Enter']) await type(key);
+  expect(await client.inputValue()).toBe('Rosa - 3104889123');
+
+  const scan = await scanner(page);
+  const focus = () => client.focus();
+  const readClient = () => client.inputValue();
+  for (const chosen of ['Rosa - 3104889123', '']) {
+    await client.fill(chosen);
+    await scanEverything(scan, SCANNERS, focus, readClient, () => chosen, ['4889', '912', CODE]);
+  }
+  await page.getByText('No se usó el código').first().waitFor();
+});
+
 test('a code scanned into a list or a date changes neither it nor a dependent field', async () => {
   const page = await visit('/stock-movements', { person: owner });
   await press(page, 'Añadir Movimiento');

@@ -66,6 +66,8 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
                   aria-autocomplete="list"
                   // For `openUndecidedField`.
                   data-undecided={select.isUndecided || undefined}
+                  // For `guardCodeKey`: no code can select an option.
+                  data-names={!codesOf || undefined}
                   autoComplete="off"
                   value={shown}
                   onChange={event => {

@@ -125,12 +125,16 @@ function readEnd(event: KeyboardEvent): boolean {
   return isEnd || isSecondEnd;
 }
 
-/** What a control does with characters. A list selects the option that begins with them. */
-type Kind = 'button' | 'list' | 'number' | 'text';
+/**
+ * What a control does with characters. A list selects the option that begins with them, and a field for names one that
+ * contains them, such as a client with this number in the telephone number.
+ */
+type Kind = 'button' | 'list' | 'names' | 'number' | 'text';
 
 function kindOf(control: Element): Kind {
   if (control.matches('select, [role=menu], [role=menu] *')) return 'list';
   if (!control.matches('input:not([type=checkbox], [type=radio], [type=file])')) return 'button';
+  if (control.matches('[data-names]')) return 'names';
   return control.matches('[inputmode=decimal], [inputmode=numeric], [type=date]') ? 'number' : 'text';
 }
 
@@ -138,6 +142,8 @@ function kindOf(control: Element): Kind {
 function minScannerKeys(kind: Kind): number {
   // Two keys could already select the wrong client.
   if (kind === 'list') return 1;
+  // Names are typed as quickly as codes.
+  if (kind === 'names') return /\D/.test(keys.text) ? Number.POSITIVE_INFINITY : 2;
   if (kind !== 'number' || /[^-\d.,]/.test(keys.text)) return 2;
   // No code has the separators of an amount, nor only two digits.
   return /[.,]/.test(keys.text) ? Number.POSITIVE_INFINITY : 3;
