@@ -53,6 +53,7 @@ export default function ReservedQuantityScreen() {
   return (
     <ListCard
       title={t('reservedQuantity.title')}
+      note={t('reservedQuantity.note')}
       noun="stockRecords"
       list={list}
       tools={

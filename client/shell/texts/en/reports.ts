@@ -321,6 +321,7 @@ export const inventoryOverview: typeof es.inventoryOverview = {
 
 export const reservedQuantity: typeof es.reservedQuantity = {
   title: 'Reserved Quantity Management',
+  note: 'Reserved products can still be sold.',
   searchByProduct: 'Search by product name...',
   searchByLocation: 'Search by location name...',
   productName: 'Product Name',

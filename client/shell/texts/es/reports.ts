@@ -321,6 +321,7 @@ export const inventoryOverview = {
 
 export const reservedQuantity = {
   title: 'Gestión de la Cantidad Reservada',
+  note: 'Los productos reservados todavía se pueden vender.',
   searchByProduct: 'Buscar por nombre de producto...',
   searchByLocation: 'Buscar por nombre de ubicación...',
   productName: 'Nombre del Producto',
