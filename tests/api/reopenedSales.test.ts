@@ -296,6 +296,66 @@ test.each(['sold again as a new one', 'restored'])(
   },
 );
 
+/** A cancelled sale of one unit, with a function that sells it again. `more` adds to the request. */
+async function aCancelledSale(shop: OpenShop) {
+  const [product_id = 0] = shop.products;
+  const cancel = (sale_id: number) => shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  const read = async (sale_id: number) => (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+  const { sale_id } = (await shop.sell(product_id, 1)).body.data.sale;
+  await cancel(sale_id);
+  const sellAgain = (cancelled: object, more = {}) =>
+    shop.sell(product_id, 1, { cancelled_sale: { ...cancelled, replaced_by: undefined, ...more } });
+  return { cancelled: await read(sale_id), sellAgain, cancel, read };
+}
+
+test('a cancelled sale names the one that replaced it, and is only sold once more by a user who knows that', async () => {
+  const shop = await anOpenShop();
+  const { owner, cash } = shop;
+  const { cancelled, sellAgain, cancel, read } = await aCancelledSale(shop);
+  const { sale_id, saleItems } = cancelled;
+  // Two tills at the same time.
+  const replies = await Promise.all([sellAgain(cancelled), sellAgain(cancelled)]);
+  expect(replies.map(({ status }) => status).sort()).toEqual([201, 409]);
+  const { sale: second } = replies.find(({ status }) => status === 201)?.body.data ?? {};
+  const replaced_by = { sale_id: second.sale_id, invoice_number: second.invoice_number };
+  expect(await read(sale_id)).toMatchObject({ replaced_by });
+  expect((await owner.get('/api/pos-sales')).body.data).toMatchObject([
+    { replaced_by: null },
+    { replaced_by },
+  ]);
+
+  // Other requests that would sell it again: with its lines only, and by reopening it.
+  const [{ item_id: sold_item_id, product_id }] = saleItems;
+  const line = { product_id, sold_item_id, quantity: 1, unit_price: 1000 };
+  const refused = [
+    await shop.sell(product_id, 1, { saleItems: [line] }),
+    await owner.put(`/api/pos-sales/${sale_id}`, { status: 'COMPLETED', payments: [paid(cash, 1000)] }),
+  ];
+  const message = expect.stringContaining(`ya se vendió de nuevo: ${second.invoice_number}.`);
+  for (const reply of refused) expect(reply).toMatchObject({ status: 409, body: { message } });
+
+  // The sale that replaced it is cancelled and replaced in turn.
+  await cancel(second.sale_id);
+  expect(await read(sale_id)).toMatchObject({ replaced_by: null });
+  const third = (await sellAgain(await read(second.sale_id))).body.data.sale;
+  for (const { sale_id } of [cancelled, second]) {
+    expect(await read(sale_id)).toMatchObject({ replaced_by: { sale_id: third.sale_id } });
+  }
+  expect((await sellAgain(cancelled, { replaced_by: second.invoice_number })).status).toBe(409);
+  expect((await sellAgain(cancelled, { replaced_by: third.invoice_number })).status).toBe(201);
+});
+
+test('a sale that only has the key of a cancelled one does not count as its predecessor', async () => {
+  const shop = await anOpenShop();
+  const { cancelled, sellAgain, read } = await aCancelledSale(shop);
+  const stranger = await anOpenShop();
+  const foreign = { cancelled_sale: cancelled };
+  expect((await stranger.sell(stranger.products[0] ?? 0, 1, foreign)).status).toBe(201);
+  // After a backup was restored, another sale got the key.
+  expect((await sellAgain(cancelled, { sale_date: '2026-03-10T10:00:00' })).status).toBe(201);
+  expect(await read(cancelled.sale_id)).toMatchObject({ replaced_by: null });
+});
+
 test('lines of a stored sale cannot be sold again in a new one, nor can deleted services', async () => {
   const shop = await anOpenShop();
   const { owner, company_id, cash } = shop;

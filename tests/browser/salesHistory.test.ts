@@ -181,6 +181,17 @@ test('a credit sale that was paid off cannot be edited, and for a partly paid on
   await page.getByRole('article').waitFor();
   const [sold] = (await shop.owner.get('/api/pos-sales')).body.data;
   expect(sold).toMatchObject({ payment_status: 'PAID', total_amount: 1000, client_id: shop.client_id });
+
+  // Another device says that it was sold again, and asks before it does so once more.
+  const other = await visit('/pos-orders', { person: shop.owner });
+  const again = other.getByRole('row', { name: settled?.invoice_number });
+  await again.getByText(`Vendida de nuevo: ${sold.invoice_number}`).waitFor();
+  await again.getByRole('button', { name: 'Restaurar en POS' }).click();
+  await press(other, 'Vender otra vez');
+  await press(other, /^Cobrar pedido \$\s1\.000/);
+  await press(other, /^Cobrar \$/);
+  await press(other, 'Cobrar');
+  await other.getByRole('article').waitFor();
 });
 
 test('the history of a client shows each payment with its day', async () => {

@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, ReceiptText } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { forAccount, saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { ConfirmationDialog } from '../../shell/ui/Dialog.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { accountsStoreOf } from './accounts.ts';
 import { applyPosSaleRestore, isUnchangedSale, lockReasonOf } from './restoredSale.ts';
@@ -23,6 +24,10 @@ export default function EditPosSaleScreen() {
     queryFn: () => readSavedSale(Number(id)),
     gcTime: 0,
   });
+  /** Valid sale that has replaced a cancelled one. Selling the same again would double goods and money. */
+  const replacement = sale?.replaced_by;
+  const [confirmed, confirm] = useState<string>();
+  const mustAsk = replacement?.invoice_number !== confirmed;
 
   useEffect(() => {
     const refuse = (reason: string) => {
@@ -35,6 +40,7 @@ export default function EditPosSaleScreen() {
     if (!terminal || sale.is_terminal_gone) return refuse(t('saleEdit.noTerminal'));
     if (saleItems.length === 0) return refuse(t('saleEdit.noItems'));
     if (lockReasonOf(sale) === 'settledCreditLocked') return refuse(t('posOrders.settledCreditLockedDesc'));
+    if (mustAsk) return;
     accountsStoreOf(String(terminal.terminal_id))
       .change(applyPosSaleRestore(sale))
       .then(after => {
@@ -44,7 +50,7 @@ export default function EditPosSaleScreen() {
         const options = forAccount(after.activeTabId, hasOldChanges);
         navigate(saleScreenAddress(terminal), { replace: true, ...options });
       });
-  }, [sale, isError, navigate, t]);
+  }, [sale, isError, mustAsk, navigate, t]);
 
   return (
     <main className="card">
@@ -59,6 +65,19 @@ export default function EditPosSaleScreen() {
       >
         {t('saleEdit.note')}
       </Empty>
+      {sale && replacement && mustAsk && (
+        <ConfirmationDialog
+          title={t('saleEdit.replaced')}
+          action={t('saleEdit.sellAgain')}
+          onConfirm={() => confirm(replacement.invoice_number)}
+          onClose={() => navigate(SALES, { replace: true })}
+        >
+          {t('saleEdit.replacedNote', {
+            invoice: sale.invoice_number,
+            replacement: replacement.invoice_number,
+          })}
+        </ConfirmationDialog>
+      )}
     </main>
   );
 }

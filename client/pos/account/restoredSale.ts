@@ -31,7 +31,7 @@ export function lockReasonOf(sale: PosSale) {
 
 /** Account for a saved sale. A cancelled one has returned its goods and its money, and opens as a new sale. */
 export function saleToPosTab(sale: SavedSale): PosTab {
-  const { sale_id, invoice_number, client_id, payments } = sale;
+  const { sale_id, invoice_number, sale_date, client_id, payments, replaced_by } = sale;
   if (sale.status !== 'CANCELLED')
     return { ...createPosTab(`Factura ${invoice_number}`), restoreMovement: sale };
   const { discount, tax } = orderLevelAmountsOf(sale);
@@ -49,7 +49,7 @@ export function saleToPosTab(sale: SavedSale): PosTab {
     notes: sale.notes ?? '',
     orderLevelDiscount: discount,
     orderLevelTax: tax,
-    cancelledSale: { sale_id, invoice_number, payments },
+    cancelledSale: { sale_id, invoice_number, sale_date, payments, replaced_by },
   };
 }
 
@@ -72,7 +72,15 @@ export function applyPosSaleRestore(sale: SavedSale): AccountsUpdate {
         (restoreMovement && isSameSale(sale, restoreMovement)) ||
         cartItems.some(({ key }) => keys.includes(key)),
     );
-    if (known) return { tabs, activeTabId: known.id };
+    if (known) {
+      const { cancelledSale } = opened;
+      // The cashier may have learned that the cancelled sale was replaced.
+      const isUpdated = cancelledSale && !findAccountEntry(known.id);
+      return {
+        tabs: isUpdated ? tabs.map(tab => (tab === known ? { ...tab, cancelledSale } : tab)) : tabs,
+        activeTabId: known.id,
+      };
+    }
     // Replaces the empty account that a terminal has when no other is open.
     const others = tabs.length > 1 ? tabs : tabs.filter(hasData);
     const tab = { ...opened, name: opened.name || nextTableName(others) };

@@ -27,7 +27,10 @@ export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
     payments,
     payment_method_id: payments[0]?.payment_method_id,
   };
-  if (!saved) return { path: '/pos-cash/sales', method: 'POST', body: { ...place, ...sale } } as const;
+  if (!saved) {
+    const body = { ...place, ...sale, cancelled_sale: cancelledSaleOf(bill) };
+    return { path: '/pos-cash/sales', method: 'POST', body } as const;
+  }
   const { sale_id, invoice_number, sale_date } = saved;
   const changed = {
     ...sale,
@@ -36,6 +39,13 @@ export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
     paid_before: sumOf(received),
   };
   return { path: `/pos-sales/${sale_id}`, method: 'PUT', body: changed } as const;
+}
+
+/** Cancelled sale that a bill replaces. The server refuses it if another sale has replaced it since. */
+function cancelledSaleOf({ cancelledSale }: Bill) {
+  if (!cancelledSale) return undefined;
+  const { sale_id, invoice_number, sale_date, replaced_by } = cancelledSale;
+  return { sale_id, invoice_number, sale_date, replaced_by: replaced_by?.invoice_number };
 }
 
 /** Client of a sale that is paid. A debt stays with its client: only an administrator can move it to the selected one. */

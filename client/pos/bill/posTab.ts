@@ -55,8 +55,13 @@ export interface PosTab {
   restoreMovement?: SavedSale | undefined;
   /** True for a cancelled sale that was opened as a new one, until its lines are changed. */
   isAsSold?: boolean | undefined;
-  /** Cancelled sale that is sold again by this account. Its payments have to be given back. */
-  cancelledSale?: Pick<SavedSale, 'sale_id' | 'invoice_number' | 'payments'> | undefined;
+  /**
+   * Cancelled sale that is sold again by this account. Its payments have to be given back. `replaced_by` is another sale
+   * that has replaced it before, which the cashier knows.
+   */
+  cancelledSale?:
+    | Pick<SavedSale, 'sale_id' | 'invoice_number' | 'sale_date' | 'payments' | 'replaced_by'>
+    | undefined;
 }
 
 /** New account. The default name is that of a terminal's first account. */

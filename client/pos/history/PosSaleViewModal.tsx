@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { RecordDialog } from '../../shell/records/RecordDialog.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Details } from '../../shell/ui/DetailsList.tsx';
@@ -5,7 +6,7 @@ import type { PosSale } from '../sale.ts';
 import { usePaymentText } from '../usePaymentText.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { cashierOf } from './orders.ts';
-import { PaymentBadge, StatusBadge } from './SaleBadges.tsx';
+import { PaymentBadge, ReplacementNote, StatusBadge } from './SaleBadges.tsx';
 import { SaleContent } from './SaleContent.tsx';
 import './history.css';
 
@@ -30,7 +31,13 @@ export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
       [t('posOrders.cashier'), cashierOf(sale)],
       [t('posOrders.paymentMethod'), paymentTextOf(sale.payments)],
       [t('posOrders.paymentStatus'), <PaymentBadge key="payment" sale={sale} />],
-      [t('posOrders.status'), <StatusBadge key="status" status={sale.status} />],
+      [
+        t('posOrders.status'),
+        <Fragment key="status">
+          <StatusBadge status={sale.status} />
+          <ReplacementNote sale={sale} />
+        </Fragment>,
+      ],
     ];
   };
   return (

@@ -25,3 +25,10 @@ export function StatusBadge({ status }: Pick<PosSale, 'status'>) {
   const { tone, text } = STATUSES[status];
   return <Badge tone={tone}>{t(text)}</Badge>;
 }
+
+/** Number of the sale that has replaced a cancelled one. */
+export function ReplacementNote({ sale }: { sale: Pick<PosSale, 'replaced_by'> }) {
+  const { t } = useTexts();
+  if (!sale.replaced_by) return null;
+  return <p className="note">{t('posOrders.replacedBy', { invoice: sale.replaced_by.invoice_number })}</p>;
+}

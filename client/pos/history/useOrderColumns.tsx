@@ -4,7 +4,7 @@ import type { Column } from '../../shell/ui/DataTable.tsx';
 import type { PosSale } from '../sale.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { cashierOf, isCancelled } from './orders.ts';
-import { PaymentBadge, StatusBadge } from './SaleBadges.tsx';
+import { PaymentBadge, ReplacementNote, StatusBadge } from './SaleBadges.tsx';
 import './history.css';
 
 /** Columns of the sales history. */
@@ -22,6 +22,7 @@ export function useOrderColumns(): Column<PosSale>[] {
           <strong className="sale-number">{sale.invoice_number}</strong>
           <p className="note phone-only">{clientOf(sale)}</p>
           <p className="note sale-time">{timeOf(sale.sale_date)}</p>
+          <ReplacementNote sale={sale} />
         </>
       ),
     },

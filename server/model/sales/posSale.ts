@@ -25,6 +25,11 @@ export const PosSale = defineModel('PosSale', {
     payment_status: oneOf(...ENUMS.POS_PAYMENT_STATUS).default('PAID'),
     status: oneOf(...ENUMS.POS_SALE_STATUS).default('COMPLETED'),
     notes: longText().nullable(),
+    /**
+     * For a sale that replaces a cancelled one, the first sale of such a series. Null for all others, the first one
+     * included.
+     */
+    original_sale_id: integer().nullable().references('PosSale').hidden(),
     /** Sale account (tab or table) and register session of the sale. Only the responses of the register contain them. */
     account_id: integer().nullable().hidden(),
     register_session_id: integer().nullable().hidden(),
@@ -43,6 +48,7 @@ export const PosSale = defineModel('PosSale', {
     ['company_id', 'payment_status'],
     ['company_id', 'status', 'payment_status'],
     ['payment_method_id'],
+    ['original_sale_id'],
     ['account_id'],
     ['register_session_id'],
   ],

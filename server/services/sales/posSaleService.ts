@@ -26,6 +26,7 @@ import {
   requireTerminalAtLocation,
   SELL_ON_CREDIT,
 } from '../terminals/saleRights.ts';
+import { findOriginalSale } from './replacedSales.ts';
 import { defaultStatusOf, isOnCredit, settledStatusIfPaid } from './saleDebts.ts';
 import { buildSaleItemsData, findCancelledLines, readAmount, type SaleLine } from './saleLines.ts';
 import { applyStockMovements, findStockLevels, planStockMovements, validateStock } from './saleStock.ts';
@@ -54,6 +55,7 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
     seller,
   );
   const restored = await findCancelledLines(company_id, form.saleItems);
+  const original_sale_id = await findOriginalSale(company_id, form.cancelled_sale, restored);
   const { lines, products } = await buildSaleItemsData(company_id, form.saleItems, restored, []);
   const movements = planStockMovements('OUT', { ...place, status, saleItems: lines }, products);
   validateStock(movements, await findStockLevels(products), products);
@@ -61,6 +63,7 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
     ...place,
     ...calculateSaleTotals(lines, form),
     company_id,
+    original_sale_id,
     // Only administrators can set the date, because the clock of a terminal may be wrong and its request may arrive
     // hours later.
     sale_date: normalizeBusinessDateTime(hasFullAccess(seller) ? readText(form.sale_date) : undefined),

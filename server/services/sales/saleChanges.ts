@@ -15,6 +15,7 @@ import { requireMayCancel } from '../terminals/saleRights.ts';
 import { describeSaleChange } from './describeSaleChange.ts';
 import { insertSaleLines } from './posSaleService.ts';
 import { readSaleUpdate, type SaleUpdate } from './readSaleUpdate.ts';
+import { requireNotReplaced } from './replacedSales.ts';
 import { planSaleChange, readChangeContext, type SaleChangePlan } from './saleChangePlan.ts';
 import { requireChangeable, requireRightToChange } from './saleChangeRights.ts';
 import { getSaleById } from './saleReading.ts';
@@ -29,6 +30,7 @@ export const updateSale = withHttpErrors(async (saleId: number, update: SaleUpda
   const saved = await lockSale(saleId, editor, update);
   requireUnchangedPayments(saved, update.seen);
   requireChangeable(saved, update);
+  if (saved.sale.status === 'CANCELLED') await requireNotReplaced(saved.sale, update.seen.replaced_by);
   const plan = planSaleChange(await readChangeContext(saved, update), update);
   await requireRightToChange(saved, plan, editor);
   const sale = await storeChange(saved, plan, editor);

@@ -1,13 +1,12 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
-import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { lockCyclesOfSale } from '../cash/saleDistributionService.ts';
+import { isKnownSale } from './isKnownSale.ts';
 import type { SaleUpdate } from './readSaleUpdate.ts';
 import { findReceivedPayments } from './receivedPayments.ts';
 
@@ -34,7 +33,12 @@ export async function lockSale(
     },
     lock: true,
   });
-  requireSameSale(record, seen.known_sale);
+  if (seen.known_sale && !isKnownSale(record, seen.known_sale)) {
+    throw new HttpError(
+      404,
+      'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.',
+    );
+  }
   if (!record) throw new HttpError(404, 'POS sale not found');
   const { terminal_id = record.terminal_id } = place;
   const keys = { sale_id, company_id, terminal_id: readKey(terminal_id) ?? 0 };
@@ -46,24 +50,6 @@ export async function lockSale(
     received: await findReceivedPayments([sale_id]),
     currency: currencyOf(record.company),
   };
-}
-
-type Sale = Pick<RecordOf<typeof PosSale>, 'invoice_number' | 'sale_date'>;
-
-/**
- * Refuses a sale that is not the one the terminal has open. After a backup was restored, keys and invoice numbers are
- * assigned again, so the terminal also sends the date of its sale.
- */
-function requireSameSale(sale: Sale | undefined, known: unknown) {
-  if (!known) return;
-  const { invoice_number, sale_date } = known as Partial<Sale>;
-  const isSame =
-    sale?.invoice_number === invoice_number && formatBusinessDateTimeForApi(sale?.sale_date) === sale_date;
-  if (isSame) return;
-  throw new HttpError(
-    404,
-    'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.',
-  );
 }
 
 type Keys<Name extends string> = Record<Name, number>;

@@ -43,6 +43,8 @@ export const refusals: typeof es.refusals = {
     '{{was}} were owed, and {{is}} are owed now. Check whether this payment is booked already.',
   'La venta cambió en otra caja. Revisa los valores.':
     'The sale was changed at another till. Check the amounts.',
+  'Esta venta anulada ya se vendió de nuevo: {{sale}}. Si hay que venderla otra vez, restáurala en Pedidos POS.':
+    'This voided sale was already sold again: {{sale}}. To sell it once more, restore it in POS Orders.',
   'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.':
     'The server no longer has this sale. What you added to it is still here, on an account of its own.',
   'Otra persona cambió la venta. Ábrela de nuevo.': 'Somebody else has changed the sale. Open it again.',

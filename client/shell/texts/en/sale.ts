@@ -321,6 +321,10 @@ export const saleEdit: typeof es.saleEdit = {
   noTerminal: 'The sale has no terminal where it could be changed.',
   noItems: 'The sale has no products to change.',
   failed: 'The sale could not be loaded.',
+  replaced: 'This sale was already sold again',
+  replacedNote:
+    'The sale {{invoice}} was voided, and {{replacement}} has taken its place. If you sell it once more, goods and money count twice.',
+  sellAgain: 'Sell once more',
   oldChanges: 'This sale already had unsaved changes.',
   discard: 'Open it as saved',
 };

@@ -319,6 +319,10 @@ export const saleEdit = {
   noTerminal: 'La venta no tiene una terminal asociada para editarla en POS.',
   noItems: 'La venta no tiene productos cargados para editar.',
   failed: 'No se pudo cargar la venta para editar.',
+  replaced: 'Esta venta ya se vendió de nuevo',
+  replacedNote:
+    'La venta {{invoice}} se anuló, y en su lugar está {{replacement}}. Si la vendes otra vez, los productos y el dinero cuentan dos veces.',
+  sellAgain: 'Vender otra vez',
   oldChanges: 'Esta venta ya tenía cambios sin guardar.',
   discard: 'Abrirla como está guardada',
 };
