@@ -245,6 +245,18 @@ test('an invoice is only sent with the total that its sender has seen', async ()
   expect((await sendSeen(3000)).body.data).toMatchObject({ status: 'ACCEPTED', total_amount: 3000 });
 });
 
+test.each([
+  { customer: 'a company', typed: { client }, document_type: '31' },
+  { customer: 'a person with an identity card', typed: { client: { ...client, document_type: '13' } } },
+  { customer: 'a customer without a name', typed: {} },
+])('the invoice of a sale to $customer has the right type of document', async given => {
+  const { products, sell, invoice, send } = await anInvoicingShop();
+  const { sale_id } = (await sell(products[0] ?? 0, 1)).body.data.sale;
+  await send(await invoice(sale_id, { payload: given.typed }));
+  const { document_type = '13' } = given;
+  expect(billing.askedFor('/invoices')).toMatchObject([{ body: { client: { document_type } } }]);
+});
+
 test('after a new resolution with the same prefix, a waiting invoice gets a number of its range', async () => {
   const { owner, aSale, send, list } = await anInvoicingShop();
   const { id } = await aSale();

@@ -7,8 +7,8 @@ import { type InvoiceInput, paymentFormOf, type ServedSale } from './invoiceMapp
 const FINAL_CONSUMER = {
   name: 'Consumidor final',
   identification_number: '222222222222',
-  document_type: '13',
 };
+const FINAL_CONSUMER_DOCUMENT_TYPE = '13';
 
 export const isFinalConsumer = ({ identification_number }: JsonRecord) =>
   identification_number === FINAL_CONSUMER.identification_number;
@@ -117,7 +117,7 @@ const customerOf = (client: JsonRecord) =>
   omitEmpty({
     ...pick(client, ['name', 'identification_number', 'email', 'phone', 'address']),
     type_document_identification_id:
-      client.document_type ?? (isFinalConsumer(client) ? FINAL_CONSUMER.document_type : undefined),
+      client.document_type ?? (isFinalConsumer(client) ? FINAL_CONSUMER_DOCUMENT_TYPE : undefined),
     type_organization_id: client.organization_type,
     type_regime_id: client.tax_regime,
     city_id: client.municipality_code,
