@@ -12,8 +12,9 @@ import { SignInForm } from './SignInForm.tsx';
 export default function LoginScreen() {
   const { t } = useTexts();
   // After a registration, the new company is preselected, with the e-mail that was stored: it may contain a typing error.
-  const registered: { company: LoginCompany; email: string } | null = useLocation().state;
-  const [chosen, choose] = useState(registered?.company);
+  // Other screens, from which an expired session leads here, have a state of their own.
+  const registered: { company?: LoginCompany; email?: string } = useLocation().state ?? {};
+  const [chosen, choose] = useState(registered.company);
   const list = useLoginCompanies();
   const { companies, isConfirmed, hasMore } = list;
   const active = companies.filter(company => company.is_active);
@@ -32,7 +33,7 @@ export default function LoginScreen() {
       {company ? (
         <SignInForm
           company={company}
-          initialEmail={company.company_id === registered?.company.company_id ? registered.email : ''}
+          initialEmail={(company.company_id === registered.company?.company_id && registered.email) || ''}
           status={status}
           onChange={singleCompany ? undefined : () => choose(undefined)}
         />
