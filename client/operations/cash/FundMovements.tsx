@@ -31,7 +31,11 @@ export function FundMovements({ activity }: { activity: QueryState<{ movements: 
             cell: ({ movement_type, amount }) => `${movement_type === 'IN' ? '+' : '-'} ${money(amount)}`,
           },
         ]}
-        empty={<Empty icon={ArrowLeftRight} title={t('operationalCash.noMovements')} />}
+        empty={
+          <Empty icon={ArrowLeftRight} title={t('operationalCash.noMovements')}>
+            {t('operationalCash.salesNotListed')}
+          </Empty>
+        }
       />
     </section>
   );

@@ -285,6 +285,7 @@ export const operationalCash: typeof es.operationalCash = {
   movement: 'Movement',
   noMethod: 'No method',
   noMovements: 'No fund has moved in this cycle yet.',
+  salesNotListed: 'Sales count in the funds, but are not listed here.',
 };
 
 export const terminalAccess: typeof es.terminalAccess = {

@@ -283,6 +283,7 @@ export const operationalCash = {
   movement: 'Movimiento',
   noMethod: 'Sin metodo',
   noMovements: 'Aun no hay movimientos por fondo en este ciclo.',
+  salesNotListed: 'Las ventas cuentan en los fondos, pero no aparecen en esta lista.',
 };
 
 export const terminalAccess = {
