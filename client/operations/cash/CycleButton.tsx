@@ -91,13 +91,18 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
           </Notice>
         </div>
       ) : (
-        <AmountField
-          isWhole
-          label={t('operationalCash.openingBase')}
-          {...fieldsOf(form)('base', {
-            validate: text => !isUnreadable(text) || amountError(text, t, 'operationalCash.badBase'),
-          })}
-        />
+        <>
+          <div className="whole">
+            <Notice tone="brand">{t('operationalCash.start.includes')}</Notice>
+          </div>
+          <AmountField
+            isWhole
+            label={t('operationalCash.openingBase')}
+            {...fieldsOf(form)('base', {
+              validate: text => !isUnreadable(text) || amountError(text, t, 'operationalCash.badBase'),
+            })}
+          />
+        </>
       )}
       <TextArea
         label={t(`${words}.remark`)}

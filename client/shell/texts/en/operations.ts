@@ -227,6 +227,8 @@ export const operationalCash: typeof es.operationalCash = {
     action: 'Start cycle',
     title: 'Start the cycle',
     note: 'The opening base is kept for reference and is not booked as money that came in.',
+    includes:
+      'The cycle includes what the open register has already received, but not the money of registers that were closed since the last cycle.',
     remark: 'Opening note',
     done: 'Cycle started',
     doneNote: 'You can now book what comes in and goes out.',

@@ -225,6 +225,8 @@ export const operationalCash = {
     action: 'Comenzar ciclo',
     title: 'Comenzar ciclo administrativo',
     note: 'La base inicial se guarda como referencia del ciclo y no se registra como entrada contable.',
+    includes:
+      'El ciclo incluye lo que la caja abierta ya recibió, pero no el dinero de cajas que se cerraron desde el último ciclo.',
     remark: 'Nota de apertura',
     done: 'Ciclo iniciado',
     doneNote: 'Ya puedes registrar entradas y salidas de Caja Operativa.',
