@@ -179,6 +179,7 @@ test.each<[speeds: number[], control: string | RegExp, ...presses: (string | Reg
   async (speeds, name, ...presses) => {
     const page = await visit(COUNTER, { person: owner });
     await press(page, /^Vino/);
+    await pauseBetweenPresses(page);
     await press(page, '1 L');
     await press(page, 'Usar cantidad');
     for (const each of presses) {
