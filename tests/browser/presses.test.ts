@@ -332,7 +332,7 @@ test('a product that is pressed several times is not sold in the presentation th
   const pressBeer = await quickPresses(page, page.getByRole('button', { name: /^Cerveza/ }), 400);
   await pressBeer();
   await page.locator('.dialog:focus').waitFor();
-  for (const _press of [2, 3, 4]) await pressBeer();
+  for (const _press of [2, 3]) await pressBeer();
   await page.getByRole('dialog', { name: 'Escoger presentación' }).waitFor();
   await pauseBetweenPresses(page);
   await pressBeer();

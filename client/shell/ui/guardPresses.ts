@@ -63,12 +63,7 @@ function acceptPress({ target, timeStamp }: UIEvent, spot: Spot): boolean {
   const nearPress = isNear(x, y) ? lastPress : undefined;
   const area = nearPress?.seen.get(control);
   const isSeen = !nearPress || control === nearPress.control || (area && contains(area, spot));
-  const visibleTime = timeStamp - changedAt;
-  if (!isSeen && visibleTime < nearPress.delay) {
-    // Only half of the time counts: a user who goes on pressing in a quick rhythm is not reading.
-    changedAt += visibleTime / 2;
-    return false;
-  }
+  if (!isSeen && timeStamp - changedAt < nearPress.delay) return false;
   changedAt = timeStamp;
   lastPress = { isSubmit: false, ...spot, ...nearPress, x, y, control, seen: findControls(spot) };
   return true;
