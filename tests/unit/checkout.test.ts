@@ -6,7 +6,6 @@ import { amountsOf, newLine } from '../../client/pos/bill/cart.ts';
 import { addLine, changeLine, removeLine } from '../../client/pos/bill/lineChanges.ts';
 import {
   deductChange,
-  dropOldPayments,
   mainMethod,
   newSplitPayment,
   quickAmounts,
@@ -487,15 +486,20 @@ test('a person without a balance can be removed even if all others have paid', (
   expect(removeSplitGuest(shared(paid, late), late.id, 'COP')?.splitGuests).toEqual([paid]);
 });
 
-test('a checkout begins with cash if the order has changed since another method was chosen', () => {
+test('if the order has changed since another method than cash was chosen, the checkout asks for it again', () => {
   const byCard = aBill({ splitPayments: [typed(CARD)] });
+  const inCash = aBill({ splitPayments: [typed(CASH)] });
   const water = newLine({ product_id: 2, name: 'Agua', selling_price: 9200 } as ProductChoice);
   const both = addLine(byCard, water);
   const other = removeLine(addLine(byCard, water), pizza.key);
-  const methodsOf = [byCard, both, other, changeLine(byCard, pizza.key, { quantity: 2 })].map(
-    tab => settle(billOf(dropOldPayments(tab))).method?.payment_method_id,
-  );
-  expect(methodsOf).toEqual([CARD, CASH, CASH, CASH]);
+  const more = changeLine(byCard, pizza.key, { quantity: 2 });
+  const settled = [byCard, both, other, more, addLine(inCash, water)].map(tab => settle(billOf(tab)));
+  const ASKED = [undefined, 'chooseMethod'];
+  expect(settled.map(({ method, problem }) => [method?.payment_method_id, problem])).toEqual([
+    [CARD, undefined],
+    ...[ASKED, ASKED, ASKED],
+    [CASH, undefined],
+  ]);
 });
 
 test('amounts typed for another total do not count as payments', () => {

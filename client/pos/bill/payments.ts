@@ -70,13 +70,6 @@ export const setSplitPayments =
   ({ rest }: Bill, ...splitPayments: SplitPayment[]) =>
   (tab: PosTab): PosTab => ({ ...tab, splitPayments, splitTotal: rest, hasOldPayments: false });
 
-/**
- * Lets the checkout begin with the first method if the lines have changed since another one was chosen. Called only when
- * it opens: another window may add a product while the customer already pays by card.
- */
-export const dropOldPayments = (tab: PosTab): PosTab =>
-  tab.hasOldPayments ? { ...tab, splitPayments: [], hasOldPayments: false } : tab;
-
 /** Field that makes a payment row invalid. A row without an amount is valid. */
 export function invalidFieldOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {
   if (amount.trim() === '') return undefined;
@@ -118,6 +111,15 @@ export function initialPaymentRows(
   return [...(held.length > 0 ? held : [newSplitPayment(method?.payment_method_id)]), newSplitPayment()];
 }
 
+/**
+ * Method that pays a bill; undefined if another one than usual was chosen, and the lines have changed since. The same
+ * customer may have added something, or the next one may pay in cash.
+ */
+function confirmedMethod({ splitPayments, hasOldPayments }: Bill, methods: Methods) {
+  const chosen = mainMethod(splitPayments, methods);
+  return hasOldPayments && chosen !== mainMethod([], methods) ? undefined : chosen;
+}
+
 export type Settlement = ReturnType<typeof settle>;
 
 /** Cash received as typed, and the amount that was due then. */
@@ -130,7 +132,7 @@ export interface ReceivedCash {
 export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
   const { currency, total, balance, finalPayments, splitPayments } = bill;
   const mode = paymentModeOf(bill);
-  const method = mainMethod(splitPayments, methods);
+  const method = confirmedMethod(bill, methods);
   const due = Math.max(0, balance);
   const { fixed, adjustable } = collectPayments(bill, methods, method);
   /** Total minus all payments; negative if they exceed it. */
@@ -146,13 +148,14 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
     if (difference(total, sumOf(finalPayments), currency) < 0) return 'counted';
     const hasInvalidRow = mode === 'split' && splitPayments.some(row => invalidFieldOf(row, methods));
     if (Number.isNaN(cash) || hasInvalidRow) return 'unfinished';
+    if (!method && due > 0) return 'chooseMethod';
     if (unpaid > 0) return 'short';
     return kept ? undefined : 'tooMuch';
   };
   const problem = findProblem();
   const change = cash === undefined ? -unpaid : difference(cash, due, currency);
   return {
-    /** Method for the amount that no other payment covers. */
+    /** Method for the amount that no other payment covers. Undefined if the cashier has to choose it again. */
     method,
     /** Amount due now, after the payments of the saved sale and of guests. */
     due,

@@ -16,7 +16,7 @@ import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
-import { dropOldPayments, settle } from '../bill/payments.ts';
+import { settle } from '../bill/payments.ts';
 import { chargeButtonOf } from '../cart/chargeButton.ts';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
@@ -93,10 +93,7 @@ export default function PosSaleScreen() {
     return charge(createEntry({ ...saleRequest(active, place, how), title, account }));
   };
   const chargeActions = {
-    checkout() {
-      tabs.edit(dropOldPayments);
-      show({ dialog: 'checkout' });
-    },
+    checkout: () => show({ dialog: 'checkout' }),
     save: () => chargeActive(settle(active, terminalState.methods)),
     resume: () => sent && resume(sent),
   };
