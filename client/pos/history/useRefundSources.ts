@@ -5,15 +5,16 @@ import type { PosSale } from '../sale.ts';
 import { readTill } from '../till.ts';
 
 /**
- * Says from where to take the refund of a cancelled sale if not from this till. It is subtracted from the register
- * session that received the money, so another drawer would lack it in the evening.
+ * Says from which drawer to take the cash of a cancelled sale if not from that of this till. It is subtracted from the
+ * register session that received it, so another drawer would lack it in the evening.
  */
 export function useRefundSources() {
   const { t } = useTexts();
   const money = useMoney();
   const here = readTill();
   return (payments: PosSale['payments']) => {
-    const sources = Map.groupBy(payments, each => `${each.terminal?.terminal_id} ${each.is_counted}`);
+    const cash = payments.filter(({ paymentMethod }) => paymentMethod.type === 'CASH');
+    const sources = Map.groupBy(cash, each => `${each.terminal?.terminal_id} ${each.is_counted}`);
     return [...sources.values()].flatMap(received => {
       const [{ terminal, is_counted } = {}] = received;
       const isHere = !here || here === String(terminal?.terminal_id);
