@@ -76,9 +76,14 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   };
   const chip = useRef<HTMLLIElement>(null);
   const isCutOff = useIsCutOff(chip);
-  /** Of a tab that is cut off, the visible strip could be the button that closes it. Keys scroll the tab into view. */
-  const ignoreCutOff = (event: MouseEvent) => {
-    if (event.detail > 0 && sideCuttingOff(event.currentTarget)) event.stopPropagation();
+  /**
+   * Scrolls to a tab that is cut off, instead of pressing it: the visible strip could be the button that closes it. Keys
+   * have scrolled it into view already.
+   */
+  const showCutOff = (event: MouseEvent) => {
+    if (event.detail === 0 || !sideCuttingOff(event.currentTarget)) return;
+    event.stopPropagation();
+    event.currentTarget.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   };
   // Scrolls to the selected tab: that of a new account is the last one, which may be out of view.
   useEffect(() => {
@@ -93,7 +98,7 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
     return () => observer.disconnect();
   }, [isActive]);
   return (
-    <li ref={chip} className={classes(isCutOff && 'cut-off')} onClickCapture={ignoreCutOff}>
+    <li ref={chip} className={classes(isCutOff && 'cut-off')} onClickCapture={showCutOff}>
       <button type="button" aria-current={isActive || undefined} onClick={() => show(tab.id)}>
         <span className="name one-line">{tab.name}</span>
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
