@@ -393,7 +393,9 @@ barTest(
       await expect.poll(() => questions).toHaveLength(1);
       await till.page.goBack();
       await expect.poll(() => questions).toHaveLength(2);
-      expect(questions.at(-1)).toMatch(/tiene productos sin cobrar, que se quedan en Caja 2\./);
+      expect(questions.at(-1)).toMatch(
+        /tiene productos sin cobrar\. Se quedan en este dispositivo, con las mesas de Caja 2\./,
+      );
     });
     await till.page.waitForURL('**/pos-orders');
     await restore('Caja 1');

@@ -106,7 +106,7 @@ export const posOrders: typeof es.posOrders = {
   replacedBy: 'Sold again: {{invoice}}',
   emptyNote: 'Every sale that you charge or lend at a terminal is kept here.',
   searchNote:
-    'This searches invoice numbers. A day, such as 20261229, finds its sales. To find a client or a cashier, use the filters, which cover the {{count}} newest sales.',
+    'This searches invoice numbers. A day, such as 20261229, finds its sales. To find a client or a cashier, use the filters, which cover the {{count}} newest {{count|sale|sales}}.',
   occasional: 'Walk-in client',
 
   figures: {

@@ -13,7 +13,8 @@ export const sale: typeof es.sale = {
   closeTab: 'Close table',
   tabName: 'Name of the account or table',
   closeTabNote: 'The account has data. Close it?',
-  leavesGoods: '{{name}} has goods that are not charged, and they stay at {{till}}. Leave anyway?',
+  leavesGoods:
+    '{{name}} has goods that are not charged. They stay on this device, with the tables of {{till}}. Leave anyway?',
   hasChanged: 'The account was changed in another window',
   hasChangedNote: 'Nothing was charged. Look at the total and charge again.',
   goneTab: '{{name}} is not open any more',

@@ -105,7 +105,7 @@ export const posOrders = {
   replacedBy: 'Vendida de nuevo: {{invoice}}',
   emptyNote: 'Aquí queda cada venta que cobras o fías en una terminal.',
   searchNote:
-    'Aquí se busca por número de factura. Con un día, como 20261229, salen sus ventas. Para buscar un cliente o un cajero, usa los filtros, que cubren las {{count}} ventas más recientes.',
+    'Aquí se busca por número de factura. Con un día, como 20261229, salen sus ventas. Para buscar un cliente o un cajero, usa los filtros, que cubren las {{count}} {{count|venta más reciente|ventas más recientes}}.',
   occasional: 'Cliente ocasional',
 
   figures: {

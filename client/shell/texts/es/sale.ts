@@ -11,7 +11,8 @@ export const sale = {
   closeTab: 'Cerrar mesa',
   tabName: 'Nombre de la cuenta/mesa',
   closeTabNote: 'La cuenta tiene datos. ¿Deseas cerrarla?',
-  leavesGoods: '{{name}} tiene productos sin cobrar, que se quedan en {{till}}. ¿Deseas salir?',
+  leavesGoods:
+    '{{name}} tiene productos sin cobrar. Se quedan en este dispositivo, con las mesas de {{till}}. ¿Deseas salir?',
   hasChanged: 'La cuenta cambió en otra ventana',
   hasChangedNote: 'No se cobró nada. Revisa el total y cobra de nuevo.',
   goneTab: '{{name}} ya no está abierta',
