@@ -96,3 +96,13 @@ test.each([
   expect(isWebDeployment()).toBe(server === '');
   expect(needsServerReadinessCheck()).toBe(true);
 });
+
+test('a server counts as reachable by its own response, not by a page that it sends for another address', async () => {
+  await loadDevice(PHONE, {});
+  vi.stubGlobal('fetch', async (address: string) =>
+    address === `${OTHER}/health` ? Response.json({ success: true }) : new Response('<!doctype html>'),
+  );
+  const { probeServerHealth } = await import('../../client/shell/start/serverReadiness.ts');
+  expect(await probeServerHealth(OTHER)).toBe(true);
+  expect(await probeServerHealth(`${OTHER}/login`)).toBe(false);
+});

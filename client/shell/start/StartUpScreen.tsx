@@ -1,7 +1,7 @@
 import { CircleAlert, LoaderCircle } from 'lucide-react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { resetToFrontOnlyMode } from './device.ts';
+import { apiConfig, hasJoinedAnotherServer, resetToFrontOnlyMode } from './device.ts';
 import type { useServerReadiness } from './serverReadiness.ts';
 import './startUpScreen.css';
 
@@ -29,6 +29,9 @@ export function StartUpScreen({
           {t('startUp.retry')}
         </Button>
         <Button onClick={reset}>{t(isNetwork ? 'startUp.scan' : 'startUp.goHome')}</Button>
+        {!isNetwork && hasJoinedAnotherServer() && (
+          <p className="note">{t('startUp.goHomeNote', { address: apiConfig.apiBaseUrl })}</p>
+        )}
       </main>
     );
   }

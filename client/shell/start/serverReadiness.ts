@@ -18,11 +18,12 @@ interface ServerReadiness {
   mode: ConnectionMode;
 }
 
-/** True if a server responds now. */
+/** True if a server responds now. Under a path, such as "/login", it would respond with its page instead. */
 export async function probeServerHealth(address = apiConfig.apiBaseUrl): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS);
-    return (await fetch(`${address}/health`, { cache: 'no-store', signal })).ok;
+    const response = await fetch(`${address}/health`, { cache: 'no-store', signal });
+    return response.ok && (await response.json()).success === true;
   } catch {
     return false;
   }

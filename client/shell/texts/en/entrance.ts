@@ -263,6 +263,8 @@ export const startUp: typeof es.startUp = {
   noNetworkDesc: 'Could not connect to the device that runs the server.',
   retry: 'Try again',
   goHome: 'Back to the start',
+  goHomeNote:
+    'If you go back to the start, this device forgets the server of the shop, {{address}}. A company that you create then is another one, without the data of the shop.',
   scan: 'Scan QR',
   web: {
     first: 'Connecting to Vantiro in the cloud',

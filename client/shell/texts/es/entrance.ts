@@ -264,6 +264,8 @@ export const startUp = {
   noNetworkDesc: 'No se pudo conectar con el equipo servidor.',
   retry: 'Reintentar',
   goHome: 'Volver al inicio',
+  goHomeNote:
+    'Al volver al inicio, este equipo olvida el servidor de la tienda, {{address}}. Si después creas una empresa, será otra, sin los datos de la tienda.',
   scan: 'Escanear QR',
   web: {
     first: 'Conectando con Vantiro en la nube',
