@@ -170,3 +170,26 @@ test('after a backup is restored, an edited sale is not charged to another sale 
   expect(await till.collect()).toBe(2000);
   expect(await readTotals()).toEqual([2000, 3000]);
 });
+
+test('after a backup is restored, an open order is not charged for a new product with the id of a lost one', async () => {
+  const { baseURL, open, stop, copy } = await anAddress();
+  await open('shop');
+  const { person, send, counter, readTotals } = await anOwnerAt(baseURL, { Agua: 3000 });
+  await stop();
+  copy('shop', 'backup');
+  await open('shop');
+  const add = (name: string) =>
+    send('POST', '/products', { name, selling_price: 2000, item_type: 'service' });
+  const { product_id } = await add('Pan');
+  const page = await visit(counter, { baseURL, person });
+  const till = aWaiter(page);
+  await till.order('Agua', 'Pan');
+  await open('backup');
+  expect((await add('Queso')).product_id).toBe(product_id);
+  await send('PUT', '/products/1', { name: 'Agua con gas' });
+  await page.reload();
+  await page.getByText('Pan ya no está en el catálogo.').waitFor();
+  await till.press('Eliminar artículo: Pan');
+  expect(await till.collect()).toBe(3000);
+  expect(await readTotals()).toEqual([3000]);
+});

@@ -39,7 +39,7 @@ export interface CartLine {
   /** Set on lines of an earlier version. They may be from another shop, where the product id meant another product. */
   isMigrated?: boolean | undefined;
   product: Pick<ProductChoice, 'name' | 'item_type' | 'image' | 'selling_price' | 'unit'> &
-    Partial<Pick<ProductChoice, 'inventoryUnit'>>;
+    Partial<Pick<ProductChoice, 'inventoryUnit' | 'created_at'>>;
 }
 
 type Goods = Pick<ProductChoice, 'product_id' | 'available_quantity'> & CartLine['product'];
@@ -56,7 +56,8 @@ export function newLine(
   presentation?: LinePresentation | null,
   unit_price = presentation ? presentation.sale_price : product.selling_price,
 ): CartLine {
-  const { product_id, name, item_type, image, inventoryUnit = null, unit, available_quantity } = product;
+  const { product_id, available_quantity } = product;
+  const { name, item_type, image, inventoryUnit = null, unit, created_at } = product;
   return {
     key: newId(),
     product_id,
@@ -66,7 +67,7 @@ export function newLine(
     discount_rate: 0,
     tax_rate: 0,
     available_quantity,
-    product: { name, item_type, image, selling_price: unit_price, inventoryUnit, unit },
+    product: { name, item_type, image, selling_price: unit_price, inventoryUnit, unit, created_at },
   };
 }
 
@@ -76,6 +77,13 @@ export const isSameProductAndPrice = (line: CartLine, other: CartLine) =>
   line.presentation?.presentation_id === other.presentation?.presentation_id &&
   equivalenceOf(line) === equivalenceOf(other) &&
   line.product.selling_price === other.product.selling_price;
+
+/**
+ * True if the catalog has another product under the key of the line's. After a backup is restored, new products get the
+ * keys of lost ones. The name does not tell, because a product can be renamed while an account is open.
+ */
+export const isReplaced = ({ product: { created_at } }: CartLine, product: ProductChoice | undefined) =>
+  created_at !== undefined && product !== undefined && product.created_at !== created_at;
 
 /** Presentation of a line as the catalog has it now. */
 export const currentPresentationOf = ({ presentation }: CartLine, product: ProductChoice | undefined) =>

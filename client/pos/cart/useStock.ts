@@ -4,6 +4,7 @@ import { type RequestError, request } from '../../shell/session/api.ts';
 import {
   type CartLine,
   currentPresentationOf,
+  isReplaced,
   isServiceLine,
   withCurrentStock,
   withStockLeft,
@@ -39,7 +40,9 @@ export function useStock(ordered: readonly CartLine[], { locationId }: Pick<Term
   return {
     lines,
     /** True if the product or its presentation was deleted. Services never sell out, so a missing one was deleted. */
-    isGone: (line: CartLine) => isMissing(line) && (isServiceLine(line) || gone.includes(line.key)),
+    isGone: (line: CartLine) =>
+      isReplaced(line, onShelf.get(line.product_id)) ||
+      (isMissing(line) && (isServiceLine(line) || gone.includes(line.key))),
     /** Name and price in the catalog for a migrated line, where one of them differs from the line's. */
     changedCatalogEntry(line: CartLine) {
       const product = line.isMigrated && onShelf.get(line.product_id);

@@ -76,6 +76,7 @@ const findChoices = (companyId: number, query: ListQuery, keys?: readonly number
       'selling_price',
       'category_id',
       'image',
+      'created_at',
     ],
     include: WITH_CATEGORY_AND_UNIT,
     order: { name: 'asc', product_id: 'asc' },
