@@ -9,8 +9,8 @@ import { usePaymentText } from './usePaymentText.ts';
 export type ChangedSale = InvoiceMismatch & Partial<Pick<PosSale, 'status' | 'payments'>>;
 
 /**
- * Returns the steps that remain manual after the server has cancelled or changed a sale: paying money back, correcting
- * an invoice. Other responses need none.
+ * Returns the steps that remain manual after the server has cancelled or changed a sale: paying money back, booking
+ * that in the cash funds, correcting an invoice. Other responses need none.
  */
 export function useManualSteps() {
   const { t } = useTexts();
@@ -19,6 +19,7 @@ export function useManualSteps() {
   return ({ status, payments = [], invoice_to_credit, undecided_invoice }: ChangedSale) => {
     const isCancelled = status === 'CANCELLED';
     const returned = isCancelled ? payments : [];
+    const ofEndedCycles = returned.filter(payment => payment.is_cycle_over);
     const invoice = invoice_to_credit ?? undecided_invoice;
     const change = isCancelled ? 'cancelled' : 'changed';
     const state = invoice_to_credit ? 'accepted' : 'undecided';
@@ -26,6 +27,7 @@ export function useManualSteps() {
       returned.length > 0 && t('posOrders.handBack', { amount: money(sumOf(returned)) }),
       // With their days: money of earlier weeks is no longer in the drawer.
       paymentTextOf(returned),
+      ofEndedCycles.length > 0 && t('posOrders.cycleIsOver', { amount: money(sumOf(ofEndedCycles)) }),
       invoice && t(`posOrders.invoiceDue.${change}.${state}`, { invoice }),
     ].filter(step => typeof step === 'string');
   };

@@ -268,7 +268,9 @@ test('the funds follow a sale that is changed, cancelled and taken up again, als
   expect(await movementsOf(shop, cycle)).toEqual(['inventory IN 120 Tarjeta', 'profit IN 80 Tarjeta']);
   await close(shop, cycle);
   const next = await open(shop);
-  await change({ status: 'CANCELLED' });
+  // The user is told that the present cycle does not subtract the refund.
+  const cancelled = await change({ status: 'CANCELLED' });
+  expect(cancelled.body.data.payments).toMatchObject([{ amount: 200, is_cycle_over: true }]);
   expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
   // The cancellation refunded the money, so it counts as received in the present cycle.
   await change({ status: 'COMPLETED' });

@@ -188,6 +188,8 @@ async function fetchPaymentsOfSales(sales: readonly Pick<JoinedSale, 'sale_id' |
         terminal_id === null ? null : { terminal_id, terminal_name: terminals.get(terminal_id) ?? '' },
       /** A closed register has counted the payment, so its amount and method cannot change. */
       ...(payment.is_counted && { is_counted: true }),
+      /** The cash cycle that counts the payment has ended, so the open one does not subtract a refund. */
+      ...(payment.is_cycle_over && { is_cycle_over: true }),
     };
   });
   return Map.groupBy(served, payment => payment.sale_id);

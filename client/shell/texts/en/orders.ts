@@ -175,6 +175,8 @@ export const posOrders: typeof es.posOrders = {
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
   goodsReturnTo: 'The products return to {{location}}.',
   handBack: '{{amount}} must be given back to the customer.',
+  cycleIsOver:
+    'The cash cycle of this sale has ended. If you give back the {{amount}} with money of the funds of today, book them in Operational Cash as money out, with the category "Ajuste".',
   refundFrom: 'Give back {{amount}} with money of {{till}}, not of the register where you work.',
   refundFromClosed:
     'Give back {{amount}} with the money that {{till}} has counted at its closing. If you take it from an open register, it will be missing there.',

@@ -173,6 +173,8 @@ export const posOrders = {
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
   goodsReturnTo: 'Los productos vuelven a {{location}}.',
   handBack: 'Hay que devolver {{amount}} al cliente.',
+  cycleIsOver:
+    'El ciclo de caja de esta venta ya terminó. Si devuelves los {{amount}} con dinero de los fondos de hoy, regístralos en Caja Operativa como salida, con la categoría "Ajuste".',
   refundFrom: 'Devuelve {{amount}} con dinero de {{till}}, no de la caja donde trabajas.',
   refundFromClosed:
     'Devuelve {{amount}} con el dinero que {{till}} ya contó al cerrar. Si lo sacas de una caja abierta, allí faltará.',
