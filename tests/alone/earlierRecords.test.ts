@@ -54,8 +54,8 @@ test('an invoice whose sale was cancelled before the update still needs its cred
   const { dian_document_id } = (await invoiceNextClient()).body.data;
   await owner.post(`/api/dian/documents/${dian_document_id}/send`);
   await owner.post(`/api/pos-sales/${sale_id}/cancel`);
-  await DianDocument.update({ needs_credit_note: false }, { dian_document_id });
-  await migrateRecords(new Set(['dian_documents.needs_credit_note']));
+  await DianDocument.update({ due: null }, { dian_document_id });
+  await migrateRecords(new Set(['dian_documents.due']));
   const { data } = (await owner.get('/api/dian/documents')).body;
   expect(data).toMatchObject([{ status: 'ACCEPTED', credit_note_due: true }]);
 });

@@ -22,6 +22,8 @@ interface Listed {
   full_number: string | null;
   status: string;
   needs_attention: boolean;
+  credit_note_due: boolean;
+  new_invoice_due: boolean;
 }
 
 /** A shop that issues real invoices, with functions for its sales and documents. */
@@ -209,6 +211,60 @@ test('a refused credit note needs attention until another one is accepted in its
   expect(await attentive()).toEqual([id, refused]);
   await send(await invoice(sale_id, note));
   expect(await attentive()).toEqual([]);
+});
+
+/** Documents that need something, each with what is missing. */
+const needsIn = (documents: Listed[]) =>
+  documents.flatMap(({ needs_attention, dian_document_id: id, credit_note_due, new_invoice_due }) =>
+    needs_attention ? { id, credit_note_due, new_invoice_due } : [],
+  );
+
+test('after a return, the list asks for the credit note of the cancelled sale and for the invoice of the new one', async () => {
+  const { owner, products, sell, aSale, send, invoice, list } = await anInvoicingShop();
+  const { id, sale_id, path } = await aSale(2);
+  await send(id);
+  await owner.post(`${path}/cancel`);
+  const { data: cancelled_sale } = (await owner.get(path)).body;
+  const { sale } = (await sell(products[0] ?? 0, 1, { cancelled_sale })).body.data;
+  const { invoice_number } = sale;
+  expect(await list()).toMatchObject([{ sale: { replaced_by: { invoice_number } } }]);
+  expect(needsIn(await list())).toEqual([{ id, credit_note_due: true, new_invoice_due: true }]);
+  await send(await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id }));
+  expect(needsIn(await list())).toEqual([{ id, credit_note_due: false, new_invoice_due: true }]);
+  await send(await invoice(sale.sale_id));
+  expect(needsIn(await list())).toEqual([]);
+});
+
+test('after the credit note for a wrong tax number, the list asks for the new invoice, and for no other note', async () => {
+  const { aSale, send, invoice, list } = await anInvoicingShop();
+  const { id, sale_id } = await aSale();
+  await send(id);
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: id };
+  const [refused, accepted] = [await invoice(sale_id, note), await invoice(sale_id, note)];
+  billing.answers = ({ call }, response) => call.endsWith('/credit-notes') && says(422)(response);
+  await send(refused);
+  billing.answers = undefined;
+  // The invoice matches its sale, so only this note tells that something is missing.
+  expect(needsIn(await list())).toMatchObject([{ id: accepted }, { id: refused }]);
+  // A second attempt at the same note that is never sent.
+  await invoice(sale_id, note);
+  await send(accepted);
+  expect(needsIn(await list())).toEqual([{ id, credit_note_due: false, new_invoice_due: true }]);
+  await send(await invoice(sale_id, { payload: { client } }));
+  expect(needsIn(await list())).toEqual([]);
+});
+
+test('a refused credit note is not needed any more when its sale is changed back', async () => {
+  const { aSale, send, invoice, list } = await anInvoicingShop();
+  const { id, sale_id, changeTo } = await aSale(2);
+  await send(id);
+  await changeTo(1);
+  const refused = await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id });
+  billing.answers = ({ call }, response) => call.endsWith('/credit-notes') && says(422)(response);
+  await send(refused);
+  expect(needsIn(await list())).toMatchObject([{ id }, { id: refused }]);
+  await changeTo(2);
+  expect(needsIn(await list())).toEqual([]);
 });
 
 test('credit notes never take back more than their invoice', async () => {

@@ -3,7 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { DocumentsTable } from './DocumentsTable.tsx';
-import { dueTextOf, hasFailed, isRealInvoice } from './documents.ts';
+import { hasFailed, isRealInvoice } from './documents.ts';
 import { MAX_DOCUMENTS } from './electronicInvoicingApi.ts';
 import { InvoiceEmailSettingsCard } from './InvoiceEmailSettingsCard.tsx';
 import { IssuerFields } from './IssuerFields.tsx';
@@ -79,7 +79,12 @@ function InvoicingSums({ invoices }: { invoices: number | undefined }) {
       </div>
       <div>
         <dt className="note">{t('invoicing.invoices.failed')}</dt>
-        <dd>{documents.data?.filter(each => hasFailed(each) || dueTextOf(each)).length}</dd>
+        <dd>
+          {
+            documents.data?.filter(each => hasFailed(each) || each.credit_note_due || each.new_invoice_due)
+              .length
+          }
+        </dd>
       </div>
     </dl>
   );

@@ -12,6 +12,7 @@ import {
   dueTextOf,
   hasFailed,
   isAccepted,
+  isObsolete,
   isUnsent,
   visibleDocumentErrors,
 } from './documents.ts';
@@ -30,10 +31,11 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const money = useMoney();
   const mayAct = useRights('settings.additionalSettings').update;
   const troublesOf = (document: DianDocument) => {
-    const due = dueTextOf(document);
+    const due = dueTextOf(document, t);
     const troubles = [
-      ...(due ? [t(due)] : []),
+      ...(due ? [due] : []),
       ...(isUnsent(document) ? [t(`invoicing.${kind}.unsent`)] : []),
+      ...(isObsolete(document) ? [t('invoicing.documents.obsolete')] : []),
       ...visibleDocumentErrors(document),
     ];
     // Not every refusal gives a reason.

@@ -1,5 +1,6 @@
 import type { DianDocument as Model } from '../../../server/model/invoicing/dianDocument.ts';
 import type { Row } from '../../shell/records/apiTypes.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
 
 /** Known states are "ACCEPTED", "REJECTED" and "ERROR". Any other state is displayed as it is. */
 export type DianDocument = Row<typeof Model> & {
@@ -8,12 +9,12 @@ export type DianDocument = Row<typeof Model> & {
   /** Total with its accepted credit and debit notes; missing without such notes. */
   corrected_amount?: number;
   /** The invoiced sale. */
-  sale?: { invoice_number: string; status: string } | null;
+  sale?: { invoice_number: string; status: string; replaced_by: { invoice_number: string } | null } | null;
   /** True until the document is accepted, its e-mail sent and its credit note made. Such documents are listed first. */
   needs_attention: boolean;
   /** True if the sale was changed or cancelled and no credit note has reversed the invoice yet. */
   credit_note_due: boolean;
-  /** True if a credit note has reversed the invoice of a changed sale, which has no new invoice yet. */
+  /** True if the sale, or the one by which it was replaced, needs a new invoice. */
   new_invoice_due: boolean;
 };
 
@@ -34,11 +35,17 @@ export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || 
 
 export const isUnsent = ({ needs_attention, sent_at }: DianDocument) => needs_attention && !sent_at;
 
-/** Name of the text about what an invoice needs since its sale was changed or cancelled. */
-export function dueTextOf({ sale, credit_note_due, new_invoice_due }: DianDocument) {
-  if (new_invoice_due) return 'invoicing.documents.due.newInvoice';
-  if (!credit_note_due) return undefined;
-  return `invoicing.documents.due.${sale?.status === 'CANCELLED' ? 'creditNote' : 'both'}` as const;
+/** True for a refused document that needs nothing any more: another replaced it, or its sale is as it was. */
+export const isObsolete = (document: DianDocument) => hasFailed(document) && !document.needs_attention;
+
+/** What an invoice needs because of its sale and its notes; undefined if nothing. */
+export function dueTextOf({ sale, credit_note_due, new_invoice_due }: DianDocument, t: Translate) {
+  if (!credit_note_due && !new_invoice_due) return undefined;
+  const { invoice_number = '' } = sale?.replaced_by ?? sale ?? {};
+  if (!credit_note_due) return t('invoicing.documents.due.newInvoice', { sale: invoice_number });
+  return new_invoice_due
+    ? t('invoicing.documents.due.both', { sale: invoice_number })
+    : t('invoicing.documents.due.creditNote');
 }
 
 /** Excludes test invoices, which have the tax authority's test prefix even in production. */

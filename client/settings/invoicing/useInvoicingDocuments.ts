@@ -95,7 +95,7 @@ export function useInvoicingDocuments({
   const runDocumentAction = useNotifyingMutation(async ({ id, action, seen }: DocumentActionRequest) => {
     const { data } = await electronicInvoicingApi.runDocumentAction(id, action, seen);
     requireNotRefused(data);
-    return t(dueTextOf(data) ?? 'invoicing.documents.done');
+    return dueTextOf(data, t) ?? t('invoicing.documents.done');
   }, DIAN_NOTIFICATIONS);
 
   const checkZipKeyStatus = useNotifyingMutation(async ({ zipKey, id }: { zipKey: string; id?: number }) => {

@@ -13,10 +13,11 @@ export const DianDocument = defineModel('DianDocument', {
     /** The accepted invoice that a credit or debit note corrects. */
     corrected_document_id: integer().nullable().references('DianDocument'),
     /**
-     * True for an invoice that no longer matches its sale, because the sale was changed or cancelled. Once the invoice is
-     * accepted, a credit note is due, and after it a new invoice for a changed sale.
+     * What an invoice needs, as its sale and its notes were last compared with it (`invoiceMismatch.ts`): a credit note,
+     * a new invoice, or both. NOTHING for a note that was not accepted and is not needed any more. Null for all other
+     * documents, which need what their status says.
      */
-    needs_credit_note: boolean().default(false).hidden(),
+    due: oneOf('CREDIT_NOTE', 'NEW_INVOICE', 'BOTH', 'NOTHING').nullable().hidden(),
     environment: oneOf('HABILITATION', 'PRODUCTION'),
     /** Created in practice mode, which simulates the billing service: has its own number range and is never sent. */
     is_practice: boolean().default(false).hidden(),
@@ -56,13 +57,13 @@ export const DianDocument = defineModel('DianDocument', {
     {
       // Contains all columns that sort and filter the lists, because the rows hold whole invoices: reading those of years
       // takes seconds.
-      name: 'ix_dian_documents_lists',
+      name: 'ix_dian_documents_due',
       columns: [
         'company_id',
         'is_practice',
         'environment',
         'status',
-        'needs_credit_note',
+        'due',
         'email_status',
         'is_submitted',
         'document_type',

@@ -3,11 +3,13 @@ import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
+import { findReplacements } from '../sales/replacedSales.ts';
 import { findNumberCheck, isOfCancelledSaleSql } from './dianDocumentNumbers.ts';
-import { findStages, mayHaveArrived, type StagedInvoice, UNCLEAR_STATUSES } from './documentStages.ts';
+import { findStages, mayHaveArrived, UNCLEAR_STATUSES } from './documentStages.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
-import { type DocumentRecord, invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
+import { needsNote } from './invoiceMismatch.ts';
+import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
 const MAX_DOCUMENTS = 100;
@@ -32,7 +34,8 @@ export async function listCorrectableInvoices(company_id: number) {
   return DianDocument.findAll({
     where: { company_id, is_practice, environment, status: 'ACCEPTED', document_type: 'INVOICE' },
     columns: ['dian_document_id', 'full_number'],
-    order: { needs_credit_note: 'desc', dian_document_id: 'desc' },
+    first: { due: ['CREDIT_NOTE', 'BOTH'] },
+    order: { dian_document_id: 'desc' },
   });
 }
 
@@ -46,39 +49,24 @@ async function findDocumentsForClient(selection: Selection, limit: number) {
   const urgencies = new Map(await findInOrder(selection, company, limit));
   const documents = await findWithSales([...urgencies.keys()]);
   const hasValidNumber = await findNumberCheck(company);
-  const staged = new Map<ListedDocument, StagedInvoice>(
-    (await findStages(documents)).map(each => [each.invoice, each]),
-  );
+  const remainders = new Map((await findStages(documents)).map(each => [each.invoice, each.remainder]));
+  const replacementOf = await findReplacements(documents.flatMap(({ sale }) => sale ?? []));
   return documents.map(document => {
-    const { stage, remainder } = staged.get(document) ?? {};
-    const isUrgent = urgencies.get(document.dian_document_id) !== 0;
+    const remainder = remainders.get(document);
+    const needs_attention = urgencies.get(document.dian_document_id) !== 0;
+    const isDue = needs_attention && document.status === 'ACCEPTED';
     return {
       ...columnsForClient(document),
+      sale: document.sale && { ...document.sale, replaced_by: replacementOf(document.sale) },
       // Gets its number when it is sent.
       ...(!mayHaveArrived(document) && !hasValidNumber(document) && { full_number: null }),
       ...(remainder !== undefined && { corrected_amount: remainder / 100 }),
-      ...needsOf(isUrgent, document.needs_credit_note ? stage : undefined),
+      needs_attention,
+      credit_note_due: isDue && needsNote(document),
+      new_invoice_due: isDue && (document.due === 'NEW_INVOICE' || document.due === 'BOTH'),
     };
   });
 }
-
-/** What a document needs, from its urgency and, for an invoice that no longer matches its sale, its stage. */
-const needsOf = (needs_attention: boolean, stage: StagedInvoice['stage'] | undefined) => ({
-  needs_attention,
-  credit_note_due: needs_attention && stage === 'accepted',
-  new_invoice_due: needs_attention && stage === 'credited',
-});
-
-/**
- * SQL condition for refused notes in whose place a later one was accepted. Selects the note by its key, because the outer
- * query may only read columns of its index.
- */
-const isReplacedNoteSql = `(document_type <> 'INVOICE' AND EXISTS (
-  SELECT 1 FROM dian_documents AS refused
-  JOIN dian_documents AS later ON later.corrected_document_id = refused.corrected_document_id
-  WHERE refused.dian_document_id = dian_documents.dian_document_id AND refused.status = 'REJECTED'
-    AND later.dian_document_id > refused.dian_document_id
-    AND later.document_type = refused.document_type AND later.status = 'ACCEPTED'))`;
 
 /**
  * SQL value that sorts the list: above 0 if a document needs something. Missing credit notes come before everything else,
@@ -89,10 +77,10 @@ const isReplacedNoteSql = `(document_type <> 'INVOICE' AND EXISTS (
 const urgencySql = `CASE
   WHEN environment <> :environment THEN 0
   WHEN status = 'ACCEPTED' THEN CASE
-    WHEN needs_credit_note = 1 THEN 3
+    WHEN due IS NOT NULL THEN 3
     WHEN email_status IN ('WAITING', 'SENDING') AND environment <> 'HABILITATION' THEN 1
     ELSE 0 END
-  WHEN is_submitted = 0 AND (${isOfCancelledSaleSql} OR ${isReplacedNoteSql}) THEN 0
+  WHEN due = 'NOTHING' OR (is_submitted = 0 AND ${isOfCancelledSaleSql}) THEN 0
   WHEN status IN ('DRAFT', :unclear) THEN 2
   ELSE 1 END`;
 
@@ -121,7 +109,9 @@ async function findInOrder(
 const findWithSales = (keys: number[]) =>
   DianDocument.findByKeys(keys, {
     without: ['files'],
-    include: { sale: { columns: ['invoice_number', 'total_amount', 'status'] } },
+    include: {
+      sale: { columns: ['sale_id', 'original_sale_id', 'invoice_number', 'total_amount', 'status'] },
+    },
   });
 
 type Listed = Awaited<ReturnType<typeof findWithSales>>[number];

@@ -1,12 +1,15 @@
 import { toCents } from '../../../shared/amounts.ts';
+import { below } from '../../lib/model/conditions.ts';
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { getCompany } from '../access/companyService.ts';
+import { findSeriesOf } from '../sales/replacedSales.ts';
 import { getSaleById } from '../sales/saleReading.ts';
 import { findInvoicesOf } from './documentChecks.ts';
-import { STAGES, type StagedInvoice } from './documentStages.ts';
+import { findStages, STAGES, type StagedInvoice } from './documentStages.ts';
 import { invoiceFromSale } from './invoiceFromForm.ts';
 import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
-import type { DocumentRecord } from './invoicingChannel.ts';
+import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
 /** Number of an invoice that no longer matches its sale. */
 export interface InvoiceMismatch {
@@ -33,15 +36,26 @@ export async function updateInvoicesOfSale({
 }
 
 /**
- * Compares a sale with its invoices. Stores whether one of them needs a credit note or, after that, the sale a new
- * invoice.
+ * Compares a sale with its invoices, and likewise the cancelled sales that it replaces, which may need its invoice. Stores
+ * what is due for each.
  */
 export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch> {
   try {
-    const invoices = await findInvoicesOf(await getCompany(sale.company_id), sale.sale_id);
-    const outdated = currentInvoicesOf(invoices).find(each => isOutdated(each, sale));
-    for (const each of invoices) await each.invoice.save({ needs_credit_note: each === outdated });
-    if (!outdated || outdated.stage === 'credited') return {};
+    const company = await getCompany(sale.company_id);
+    const invoices = new Map<number, StagedInvoice[]>();
+    for (const key of await findSeriesOf(sale.sale_id)) invoices.set(key, await findInvoicesOf(company, key));
+    for (const [key, own] of invoices) {
+      if (own.length === 0) continue;
+      const each = key === sale.sale_id ? sale : await getSaleById(key, sale.company_id);
+      const isReplacementDue =
+        each.replaced_by !== null && currentInvoicesOf(invoices.get(each.replaced_by.sale_id)).length === 0;
+      const current = currentInvoicesOf(own);
+      for (const staged of own) {
+        await storeDue(staged, current.includes(staged) ? dueOf(staged, each, isReplacementDue) : null);
+      }
+    }
+    const outdated = invoices.get(sale.sale_id)?.find(({ invoice }) => needsNote(invoice));
+    if (!outdated) return {};
     const { full_number } = outdated.invoice;
     return outdated.stage === 'accepted'
       ? { invoice_to_credit: full_number }
@@ -54,19 +68,60 @@ export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch>
 }
 
 /** The sent invoices of a sale that are not reversed, or else the last one that was. */
-function currentInvoicesOf(invoices: StagedInvoice[]): StagedInvoice[] {
+function currentInvoicesOf(invoices: StagedInvoice[] = []): StagedInvoice[] {
   const byRule = Map.groupBy(invoices, ({ stage }) => STAGES[stage].onNewInvoice);
   return byRule.get('refuse') ?? byRule.get('allow')?.slice(0, 1) ?? [];
 }
 
-/** True if a sent invoice differs from its sale, because this was changed or cancelled later. */
-function isOutdated({ invoice, stage, remainder }: StagedInvoice, sale: ServedSale): boolean {
-  if (sale.status === 'CANCELLED') return stage !== 'credited';
+type Due = DocumentRecord['due'];
+
+export const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
+
+/** What a sent invoice needs now. `isReplacementDue` if its sale was cancelled, and the new one has no invoice yet. */
+function dueOf(
+  { invoice, stage, remainder }: StagedInvoice,
+  sale: ServedSale,
+  isReplacementDue: boolean,
+): Due {
+  const isReversed = stage === 'credited';
+  if (sale.status === 'CANCELLED') {
+    if (isReversed) return isReplacementDue ? 'NEW_INVOICE' : null;
+    return isReplacementDue ? 'BOTH' : 'CREDIT_NOTE';
+  }
   // The goods in a note are typed by the user, so only its amount can be compared, to the peso.
   const isCorrected = remainder !== undefined && Math.abs(remainder - toCents(sale.total_amount)) < 100;
-  // The invoice stays reversed, even if the sale is changed back to what was invoiced.
-  const isReversed = stage === 'credited' && invoice.needs_credit_note;
-  return !isCorrected && (isReversed || !isInvoiceOf(invoice.payload, sale));
+  if (isCorrected) return null;
+  if (isReversed) return 'NEW_INVOICE';
+  return isInvoiceOf(invoice.payload, sale) ? null : 'BOTH';
+}
+
+/** Stores what an invoice needs. If it no longer needs a note, those that were not accepted would reverse a valid one. */
+async function storeDue({ invoice }: StagedInvoice, due: Due) {
+  const neededNote = needsNote(invoice);
+  await invoice.save({ due });
+  if (neededNote && !needsNote(invoice)) await dismissNotes(invoice);
+}
+
+/** Marks notes of an invoice that were refused or never sent as not needed any more. */
+const dismissNotes = ({ dian_document_id }: ListedDocument, which: object = {}) =>
+  DianDocument.update(
+    { due: 'NOTHING' },
+    { ...which, corrected_document_id: dian_document_id, is_submitted: false },
+  );
+
+/** Updates what an invoice and its other notes need after a note was accepted. */
+export async function updateCorrectedInvoice({
+  corrected_document_id,
+  document_type,
+  dian_document_id,
+}: DocumentRecord) {
+  const invoice = await DianDocument.findByKey(corrected_document_id, { without: ['files'] });
+  if (!invoice) return;
+  const [corrected] = await findStages([invoice]);
+  // No other note can be sent for a reversed invoice. Otherwise the accepted one replaces those that were refused before.
+  const replaced = { document_type, status: 'REJECTED', dian_document_id: below(dian_document_id) };
+  await dismissNotes(invoice, corrected?.stage === 'credited' ? {} : replaced);
+  await updateInvoicesOfSale(invoice);
 }
 
 function isInvoiceOf(invoiced: InvoiceInput, sale: ServedSale): boolean {

@@ -12,7 +12,7 @@ import {
 } from './billingClient.ts';
 import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAcceptedInvoice } from './invoiceMailService.ts';
-import { updateInvoicesOfSale } from './invoiceMismatch.ts';
+import { updateCorrectedInvoice } from './invoiceMismatch.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { textOf } from './taxValues.ts';
 
@@ -99,10 +99,4 @@ function saveChanges(given: DocumentRecord, outcomeOf: (current: DocumentRecord)
     if (document.status === 'ACCEPTED') await updateCorrectedInvoice(document);
     return document;
   });
-}
-
-/** After a note was accepted, its invoice may need no other one. */
-async function updateCorrectedInvoice({ corrected_document_id }: DocumentRecord) {
-  const invoice = await DianDocument.findByKey(corrected_document_id, { columns: ['sale_id', 'company_id'] });
-  if (invoice) await updateInvoicesOfSale(invoice);
 }

@@ -11,6 +11,7 @@ import {
   sumOf,
   validatePaymentMethods,
 } from '../cash/salePayments.ts';
+import { updateInvoicesOfSale } from '../invoicing/invoiceMismatch.ts';
 import { withHttpErrors } from '../rethrowAsHttpError.ts';
 import { findSaleRegister } from '../terminals/saleRegister.ts';
 import { assignInvoiceNumber, draftSale, type SaleForm, storeSale } from './posSaleService.ts';
@@ -39,6 +40,8 @@ export const createCashSale = withHttpErrors(
     const payments = isPaid ? await collect(form, draft.total_amount, seller.company_id) : [];
     const sale = await storeSale({ ...draft, ...links }, payments, seller);
     if (account && form.close_account === true) await closePaidAccount(account, seller);
+    // The invoice of a cancelled sale asks for one of the sale that replaces it.
+    if (draft.original_sale_id) await updateInvoicesOfSale(sale);
     await assignInvoiceNumber(sale);
     return { sale: { ...sale, ...links }, ...links, payments };
   },

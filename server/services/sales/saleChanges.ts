@@ -9,6 +9,7 @@ import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistrib
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
 import { assignRegisterFrom, changeExpectedAmounts } from '../cash/sessionPaymentService.ts';
 import { requireNoOtherInvoice } from '../invoicing/documentChecks.ts';
+import { updateInvoicesOfSale } from '../invoicing/invoiceMismatch.ts';
 import { withHttpErrors } from '../rethrowAsHttpError.ts';
 import { placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
 import { requireMayCancel } from '../terminals/saleRights.ts';
@@ -74,6 +75,8 @@ export const deleteSale = withHttpErrors(async (saleId: number, seller: RequestU
   await deletePayments(saleId);
   await PosSaleItem.destroy({ sale_id: saleId });
   await saved.record.destroy();
+  const { original_sale_id: sale_id, company_id } = saved.sale;
+  if (sale_id) await updateInvoicesOfSale({ sale_id, company_id });
   await reconcileOperationalSaleDistributionForSale(saleId, saved.cycles, seller);
 });
 

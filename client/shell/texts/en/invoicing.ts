@@ -181,11 +181,12 @@ export const invoicing: typeof es.invoicing = {
     refused: 'The DIAN did not accept the document.',
     due: {
       creditNote: 'Sale cancelled: the credit note is missing',
-      both: 'Sale changed: the credit note and a new invoice are missing',
-      newInvoice: 'Sale changed: the new invoice is missing',
+      both: 'The credit note and the new invoice of sale {{sale}} are missing',
+      newInvoice: 'The new invoice of sale {{sale}} is missing',
     },
     refreshStatus: 'Ask for status',
     done: 'Done',
+    obsolete: 'Not needed any more.',
   },
 
   invoices: {

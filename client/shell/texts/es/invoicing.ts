@@ -179,11 +179,12 @@ export const invoicing = {
     sendingNote: 'Una vez enviado, el documento solo se corrige con una nota.',
     refreshStatus: 'Consultar estado',
     done: 'Accion ejecutada',
+    obsolete: 'Ya no hace falta.',
     refused: 'La DIAN no aceptó el documento.',
     due: {
       creditNote: 'Venta anulada: falta la nota crédito',
-      both: 'Venta cambiada: falta la nota crédito y una factura nueva',
-      newInvoice: 'Venta cambiada: falta la factura nueva',
+      both: 'Faltan la nota crédito y la factura nueva de la venta {{sale}}',
+      newInvoice: 'Falta la factura nueva de la venta {{sale}}',
     },
   },
 
