@@ -156,7 +156,8 @@ test('a changed quotation keeps the values that its form does not show, and lose
   await owner.delete(`/api/products/${gone}`);
   await owner.delete(`/api/clients/${client_id}`);
 
-  const page = await visit('/quotations', { person: owner });
+  // So high that the form does not scroll: the browser then does not make up for an error that disappears.
+  const page = await visit('/quotations', { person: owner, viewport: { width: 1280, height: 1100 } });
   await press(page, 'Convertir a venta');
   await page.getByText('Ya no está en el catálogo: Panela').waitFor();
   await page.getByText('El cliente fue eliminado.').waitFor();
@@ -168,6 +169,7 @@ test('a changed quotation keeps the values that its form does not show, and lose
   await page.getByText('Ya no está entre tus clientes.').waitFor();
   expect(await page.getByLabel('Cliente').inputValue()).toBe('Doña Rosa');
   await page.getByLabel('Cliente').fill('');
+  // The error of the client disappears during this press, and the button moves up.
   await press(page, 'Línea 3 · Quitar línea');
   await page.getByLabel('Línea 2 · Producto o servicio').fill('');
   await page.keyboard.press('Tab');

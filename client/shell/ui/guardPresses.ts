@@ -76,6 +76,21 @@ function guardPointer(event: PointerEvent) {
   isPointerRefused = !acceptPress(event, { x, y, delay: READ_MS });
 }
 
+/**
+ * Completes a press whose control has moved before the button of the mouse was released, for example because the press
+ * has left a field whose error then disappeared. Browsers send such a click to an ancestor of the control.
+ */
+function completePress(click: MouseEvent) {
+  const control = lastPress?.control;
+  if (isPointerRefused || !control?.matches('button, a') || !isNear(click.clientX, click.clientY)) return;
+  const isOnAncestor = click.target !== control && (click.target as Element).contains(control);
+  // A menu that has opened above its button gets the click as well, but the button is still there.
+  if (!isOnAncestor || contains(control.getBoundingClientRect(), lastPress as Press)) return;
+  stopEvent(click);
+  // Unlike `control.click()`, this remains a click by pointer, which a refused number can stop.
+  control.dispatchEvent(new MouseEvent('click', click));
+}
+
 /** Called when the user has moved the pointer or the page, and therefore sees what comes to the spot. */
 function leaveSpot() {
   if (lastPress && lastPress.x !== KEYBOARD.x) lastPress = { ...lastPress, x: Number.POSITIVE_INFINITY };
@@ -121,6 +136,7 @@ export function guardPresses() {
   const stopRefused = (event: MouseEvent) => event.detail > 0 && isPointerRefused && stopEvent(event);
   window.addEventListener('mousedown', stopRefused, true);
   window.addEventListener('click', stopRefused, true);
+  window.addEventListener('click', completePress, true);
   window.addEventListener('submit', markSubmit, true);
   window.addEventListener('focusin', ({ timeStamp }) => (changedAt = timeStamp), true);
   window.addEventListener('keydown', guardKey, true);
