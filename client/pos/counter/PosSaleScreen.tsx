@@ -30,6 +30,7 @@ import { SaleHeader } from './SaleHeader.tsx';
 import { TerminalSwitchBlockedDialog } from './TerminalSwitchBlockedDialog.tsx';
 import { useChangeDue } from './useChangeDue.ts';
 import { useOpenDialog } from './useOpenDialog.ts';
+import { useOtherTill } from './useOtherTill.ts';
 import { useRegisterPrompt } from './useRegisterPrompt.ts';
 import { useScanner } from './useScanner.ts';
 import { useVisit } from './useVisit.ts';
@@ -67,7 +68,8 @@ export default function PosSaleScreen() {
     },
   });
   const isBusy = open !== undefined || busyAccountId !== undefined;
-  const { isOtherTill, isOver, openElsewhere } = useVisit(tabs, terminalId, terminalState, isBusy);
+  const openElsewhere = useVisit(tabs, terminalId);
+  const { isOtherTill, isOver } = useOtherTill(tabs, terminalId, terminalState, isBusy);
   const isLocked = busyAccountId !== undefined || sent !== undefined || isOver;
   useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, terminalState, isLocked, onOpen: show });
