@@ -267,6 +267,29 @@ test('a refused credit note is not needed any more when its sale is changed back
   expect(needsIn(await list())).toEqual([]);
 });
 
+test('a note is refused for the invoice of another sale', async () => {
+  const { owner, aSale, send } = await anInvoicingShop();
+  const [first, second] = [await aSale(), await aSale()];
+  await send(first.id);
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: first.id };
+  expect(await owner.post(`/api/dian/documents/from-sale/${second.sale_id}`, note)).toMatchObject({
+    status: 409,
+    body: { message: 'Esta factura es de otra venta.', data: { field: 'sale' } },
+  });
+});
+
+test.each([
+  { customer: 'a named customer', payload: { client }, isDue: true },
+  { customer: 'the final consumer', payload: {}, isDue: false },
+])('the invoice for $customer is outdated when its credit moves to another client: $isDue', async given => {
+  const { owner, products, lend, invoice, send, list } = await anInvoicingShop();
+  const { client_id } = (await owner.post('/api/clients', { name: 'Luis' })).body.data;
+  const { sale_id } = await lend(products[0] ?? 0, 1);
+  await send(await invoice(sale_id, { payload: given.payload }));
+  expect((await owner.put(`/api/pos-sales/${sale_id}`, { client_id })).status).toBe(200);
+  expect(await list()).toMatchObject([{ credit_note_due: given.isDue, new_invoice_due: given.isDue }]);
+});
+
 test('credit notes never take back more than their invoice', async () => {
   const { owner, aSale, send, sendAnother } = await anInvoicingShop();
   const { id, path, sale_id } = await aSale(3);

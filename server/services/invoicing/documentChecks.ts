@@ -79,12 +79,15 @@ export const noteContentsOf = ({ document_type, sale_id, payload }: Note, invoic
 
 /** The invoice that a credit or debit note corrects. Note and invoice must belong to the same environment. */
 export async function requireCorrectableInvoice(company: CompanyRecord, note: Note): Promise<DocumentRecord> {
-  const { document_type, corrected_document_id: id } = note;
+  const { document_type, corrected_document_id: id, sale_id } = note;
   const invoice = id ? await requireDocument(company.company_id, id) : undefined;
   if (invoice?.document_type !== 'INVOICE' || invoice.status !== 'ACCEPTED') {
     throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
   }
   requireSameEnvironment(invoice, company);
+  if (sale_id && invoice.sale_id && sale_id !== invoice.sale_id) {
+    throw new HttpError(409, 'Esta factura es de otra venta.', { field: 'sale' });
+  }
   if (document_type === 'CREDIT_NOTE') {
     await requireRemainder(invoice, summaryOf({ payload: noteContentsOf(note, invoice) }).total_amount);
   }

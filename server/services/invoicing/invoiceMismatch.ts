@@ -2,12 +2,13 @@ import { toCents } from '../../../shared/amounts.ts';
 import { below } from '../../lib/model/conditions.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
+import { asJsonRecord } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSeriesOf } from '../sales/replacedSales.ts';
 import { getSaleById } from '../sales/saleReading.ts';
 import { findInvoicesOf } from './documentChecks.ts';
 import { findStages, STAGES, type StagedInvoice } from './documentStages.ts';
-import { invoiceFromSale } from './invoiceFromForm.ts';
+import { invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
 import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
@@ -92,7 +93,7 @@ function dueOf(
   const isCorrected = remainder !== undefined && Math.abs(remainder - toCents(sale.total_amount)) < 100;
   if (isCorrected) return null;
   if (isReversed) return 'NEW_INVOICE';
-  return isInvoiceOf(invoice.payload, sale) ? null : 'BOTH';
+  return isInvoiceOf(invoice.payload, sale) && !isOfOtherClient(invoice.payload, sale) ? null : 'BOTH';
 }
 
 /** Stores what an invoice needs. If it no longer needs a note, those that were not accepted would reverse a valid one. */
@@ -123,6 +124,12 @@ export async function updateCorrectedInvoice({
   await dismissNotes(invoice, corrected?.stage === 'credited' ? {} : replaced);
   await updateInvoicesOfSale(invoice);
 }
+
+/** True if an invoice names its customer, and the sale has moved to another client since. */
+const isOfOtherClient = ({ client_id, customer }: InvoiceInput, sale: ServedSale) =>
+  Boolean(client_id && sale.client_id) &&
+  client_id !== sale.client_id &&
+  !isFinalConsumer(asJsonRecord(customer));
 
 function isInvoiceOf(invoiced: InvoiceInput, sale: ServedSale): boolean {
   // Invoices of earlier versions have no product keys in their lines.
