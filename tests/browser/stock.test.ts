@@ -185,15 +185,26 @@ test('a typed reserved quantity replaces the previous one and is read like any o
   const { owner, products } = await aShop({ products: [{ stock: 40 }] });
   const page = await visit('/reserved_quantity', { person: owner });
   const field = page.getByLabel('Arroz · Counter');
-  const reserve = async (text: string) => {
+  const reserve = async (text: string, beforeTyping = async () => {}) => {
     await field.click();
+    await beforeTyping();
     await field.pressSequentially(text);
     await Promise.all([page.waitForResponse(/reserved-quantities\?include_all/), field.press('Enter')]);
     return (await Inventory.findOne({ where: { product_id: products[0] } }))?.reserved_quantity;
   };
-  expect([await reserve('10'), await reserve(',5'), await reserve('1.500.000')]).toEqual([
-    10, 0.5, 1_500_000,
-  ]);
+  expect(await reserve('10')).toBe(10);
+  const places = Promise.withResolvers<void>();
+  await page.route('**/locations/dropdown/all', async route => {
+    await places.promise;
+    await route.continue();
+  });
+  expect(await reserve(',5')).toBe(0.5);
+  // The last data of the screen comes when the user is already back in the field.
+  const receiveData = async () => {
+    places.resolve();
+    await expect.poll(() => field.inputValue()).toBe('0,5');
+  };
+  expect(await reserve('1.500.000', receiveData)).toBe(1_500_000);
   await field.fill('diez');
   await field.press('Enter');
   await page.getByText('Por favor, introduce una cantidad para esta fila').waitFor();

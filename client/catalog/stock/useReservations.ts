@@ -43,7 +43,11 @@ export function useReservations() {
     type: ({ key }: StockRow, text: string) => setTyped({ ...typed, [key]: text }),
     save: (row: StockRow) => {
       const quantity = readQuantity(textOf(row));
-      if (quantity !== undefined) return saving.mutate({ row, quantity });
+      if (quantity !== undefined) {
+        // As the stored quantity will be written: a text that changes later would lose its selection in the field.
+        setTyped({ ...typed, [row.key]: writeQuantity(quantity) });
+        return saving.mutate({ row, quantity });
+      }
       const error = quantityError(textOf(row), t, 'reservedQuantity.enterQuantityWarning');
       toastService.error(t('reservedQuantity.warning'), error);
     },
