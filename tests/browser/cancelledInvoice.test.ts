@@ -34,6 +34,7 @@ test.each([
   await page.getByRole('tab', { name: 'Facturación' }).click();
   if (status === 'PENDING') {
     await page.getByRole('tab', { name: /Enviadas/ }).click();
+    await page.getByRole('listitem', { name: 'Falta la respuesta.' }).waitFor();
     await page.getByRole('button', { name: 'Consultar estado' }).click();
   }
   await page.getByRole('button', { name: 'Ajustes avanzados' }).click();

@@ -13,6 +13,7 @@ import {
   hasFailed,
   isAccepted,
   isObsolete,
+  isUnanswered,
   isUnsent,
   visibleDocumentErrors,
 } from './documents.ts';
@@ -35,6 +36,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
     const troubles = [
       ...(due ? [due] : []),
       ...(isUnsent(document) ? [t(`invoicing.${kind}.unsent`)] : []),
+      ...(isUnanswered(document) ? [t('invoicing.documents.unanswered')] : []),
       ...(isObsolete(document) ? [t('invoicing.documents.obsolete')] : []),
       ...visibleDocumentErrors(document),
     ];

@@ -35,6 +35,10 @@ export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || 
 
 export const isUnsent = ({ needs_attention, sent_at }: DianDocument) => needs_attention && !sent_at;
 
+/** True for a document that was sent and may have arrived, although no answer says so. */
+export const isUnanswered = (document: DianDocument) =>
+  document.needs_attention && document.sent_at !== null && !isAccepted(document) && !hasFailed(document);
+
 /** True for a refused document that needs nothing any more: another replaced it, or its sale is as it was. */
 export const isObsolete = (document: DianDocument) => hasFailed(document) && !document.needs_attention;
 

@@ -186,6 +186,7 @@ export const invoicing: typeof es.invoicing = {
     },
     refreshStatus: 'Ask for status',
     done: 'Done',
+    unanswered: 'The answer is missing. Ask for the status.',
     obsolete: 'Not needed any more.',
   },
 

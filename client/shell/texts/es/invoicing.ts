@@ -179,6 +179,7 @@ export const invoicing = {
     sendingNote: 'Una vez enviado, el documento solo se corrige con una nota.',
     refreshStatus: 'Consultar estado',
     done: 'Accion ejecutada',
+    unanswered: 'Falta la respuesta. Consulta el estado.',
     obsolete: 'Ya no hace falta.',
     refused: 'La DIAN no aceptó el documento.',
     due: {
