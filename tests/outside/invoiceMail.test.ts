@@ -140,6 +140,30 @@ test('a mail that was refused for its address goes to the corrected one of the c
   expect(mailServer.mails).toMatchObject([{ to: '<rosa@shop.co>' }]);
 });
 
+test('an accepted invoice goes to another address that is typed for its sale, but to no other customer', async () => {
+  const owner = await aMailingOwner();
+  const { location_id, cash, products } = await aShop({ owner });
+  const sale = await owner.post('/api/pos-sales', {
+    ...{ location_id, payment_method_id: cash, total_amount: 1000 },
+    saleItems: [{ product_id: products[0], quantity: 1, unit_price: 1000 }],
+  });
+  const customer = { name: 'Ana', identification_number: '52123456' };
+  const invoiceTo = (client: object) =>
+    owner.post(`/api/dian/documents/from-sale/${sale.body.data.sale_id}`, { payload: { client } });
+  const { data } = (await invoiceTo({ ...customer, email: 'ana@shpo.co' })).body;
+  await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
+  await mailed(owner, { email_status: 'SENT' });
+  const other = { name: 'Luis', identification_number: '79123456', email: 'luis@shop.co' };
+  for (const client of [other, customer, { ...customer, email: 'ana@shpo.co' }]) {
+    expect((await invoiceTo(client)).status).toBe(409);
+  }
+  const again = await invoiceTo({ ...PAYLOAD.client, email: 'ana@shop.co' });
+  expect(again).toMatchObject({ status: 201, body: { data: { dian_document_id: data.dian_document_id } } });
+  await expect.poll(() => mailServer.mails.map(({ to }) => to)).toEqual(['<ana@shpo.co>', '<ana@shop.co>']);
+  await mailed(owner, { email_status: 'SENT', customer_name: 'Ana' });
+  expect(billing.askedFor('/invoices')).toHaveLength(1);
+});
+
 test('an invoice that is accepted later is mailed then, and its status names missing files', async () => {
   const owner = await aMailingOwner({ invoice_email_attach_zip: true });
   invoiceAnswer.status = 'SENT';

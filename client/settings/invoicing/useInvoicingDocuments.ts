@@ -5,7 +5,7 @@ import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DIAN_NOTIFICATIONS, hasStoredCertificate } from './configuration.ts';
-import { type DianDocument, dueTextOf, hasFailed, visibleDocumentErrors } from './documents.ts';
+import { type DianDocument, dueTextOf, hasFailed, isAccepted, visibleDocumentErrors } from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import type { useInvoicingForm } from './useInvoicingForm.ts';
 
@@ -87,9 +87,12 @@ export function useInvoicingDocuments({
       auto_sign: test.isSigned,
       ...(isNote(test.type) && { corrected_document_id: Number(test.correctedId) }),
     };
-    await electronicInvoicingApi.createDocument(body, test.sale.trim());
+    const { data } = await electronicInvoicingApi.createDocument(body, test.sale.trim());
     setTest(nextTest(test));
-    return t('invoicing.tests.created');
+    // The sale was invoiced before, and another e-mail address was typed.
+    return isAccepted(data)
+      ? t('invoicing.tests.mailed', { invoice: data.full_number ?? '' })
+      : t('invoicing.tests.created');
   }, DIAN_NOTIFICATIONS);
 
   const runDocumentAction = useNotifyingMutation(async ({ id, action, seen }: DocumentActionRequest) => {

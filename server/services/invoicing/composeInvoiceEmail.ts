@@ -19,7 +19,10 @@ import { textOf } from './taxValues.ts';
 export type MailSettings = RecordOf<typeof DianSettings>;
 
 /** E-mail address of the customer. For an address that came from a client of the shop, the client's present one. */
-export async function findCustomerEmail({ payload, company_id }: DocumentRecord) {
+export async function findCustomerEmail({
+  payload,
+  company_id,
+}: Pick<DocumentRecord, 'payload' | 'company_id'>) {
   const customer = asJsonRecord(payload.customer);
   const client_id = readKey(customer.email_of_client) ?? 0;
   const client = await Client.findOne({ where: { client_id, company_id }, columns: ['email'] });

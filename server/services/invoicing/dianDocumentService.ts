@@ -22,6 +22,7 @@ import { mayHaveArrived } from './documentStages.ts';
 import { invoiceFromForm, invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
+import { mailToOtherAddress } from './mailToOtherAddress.ts';
 import { refuseSampleInvoice } from './refuseSampleInvoice.ts';
 import { refreshDocument, sendOnce } from './submission.ts';
 
@@ -37,7 +38,13 @@ export async function createFromSale(companyId: number, saleId: unknown, form: J
     companyId,
     form.document_type,
   );
-  const payload = invoiceFromSale(sale, asJsonRecord(form.payload));
+  const typed = asJsonRecord(form.payload);
+  const { document_type = 'INVOICE' } = form;
+  const mailed =
+    document_type === 'INVOICE' &&
+    (await mailToOtherAddress(companyId, sale.sale_id, asJsonRecord(typed.client)));
+  if (mailed) return findDocumentForClient(mailed);
+  const payload = invoiceFromSale(sale, typed);
   return storeDocument(companyId, form, { payload, sale_id: sale.sale_id, created_by: userId });
 }
 

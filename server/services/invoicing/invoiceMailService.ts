@@ -15,7 +15,9 @@ import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 /**
  * WAITING if this server mails the invoice to its customer. Null if the billing service does, or no e-mail is needed.
  */
-export async function findInitialEmailStatus(document: DocumentRecord): Promise<'WAITING' | null> {
+export async function findInitialEmailStatus(
+  document: Pick<DocumentRecord, 'company_id' | 'document_type' | 'is_practice' | 'payload'>,
+): Promise<'WAITING' | null> {
   const { company_id, document_type, is_practice } = document;
   if (document_type !== 'INVOICE' || is_practice || !(await findCustomerEmail(document))) return null;
   return (await DianSettings.count({ company_id, smtp_enabled: true })) > 0 ? 'WAITING' : null;

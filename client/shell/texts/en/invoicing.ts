@@ -154,6 +154,7 @@ export const invoicing: typeof es.invoicing = {
     zipKeyChecked: 'ZipKey checked',
     create: 'Create test',
     created: 'Document created',
+    mailed: 'The invoice {{invoice}} is being sent to the other address.',
     noCertificate:
       'The server has no digital certificate (.p12). Upload it again before you create the test.',
   },

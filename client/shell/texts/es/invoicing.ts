@@ -152,6 +152,7 @@ export const invoicing = {
     zipKeyChecked: 'ZipKey validado',
     create: 'Crear prueba',
     created: 'Documento creado',
+    mailed: 'La factura {{invoice}} se envía al otro correo.',
     noCertificate:
       'El certificado digital .p12 no esta persistido en el servidor. Cargalo nuevamente antes de crear la prueba.',
   },
