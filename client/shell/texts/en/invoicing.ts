@@ -182,8 +182,8 @@ export const invoicing: typeof es.invoicing = {
     refused: 'The DIAN did not accept the document.',
     due: {
       creditNote: 'Sale cancelled: the credit note is missing',
-      both: 'The credit note and the new invoice of sale {{sale}} are missing',
-      newInvoice: 'The new invoice of sale {{sale}} is missing',
+      both: 'The credit note and the invoice of {{sale}} are missing',
+      newInvoice: 'The new invoice of {{sale}} is missing',
     },
     refreshStatus: 'Ask for status',
     done: 'Done',

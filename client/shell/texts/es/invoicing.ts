@@ -185,8 +185,8 @@ export const invoicing = {
     refused: 'La DIAN no aceptó el documento.',
     due: {
       creditNote: 'Venta anulada: falta la nota crédito',
-      both: 'Faltan la nota crédito y la factura nueva de la venta {{sale}}',
-      newInvoice: 'Falta la factura nueva de la venta {{sale}}',
+      both: 'Faltan la nota crédito y la factura de {{sale}}',
+      newInvoice: 'Falta la factura nueva de {{sale}}',
     },
   },
 
