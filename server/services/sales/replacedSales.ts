@@ -9,12 +9,13 @@ type Sale = Pick<RecordOf<typeof PosSale>, 'sale_id' | 'original_sale_id' | 'sta
 /** Key that a cancelled sale shares with all sales that replace it, also if some of these were cancelled in turn. */
 const seriesOf = ({ original_sale_id, sale_id }: Sale) => original_sale_id ?? sale_id;
 
-const findMembers = (series: readonly number[]) =>
-  PosSale.findAll({
-    where: { or: [{ sale_id: series }, { original_sale_id: series }] },
-    columns: ['sale_id', 'original_sale_id', 'invoice_number', 'status'],
-    order: { sale_id: 'asc' },
-  });
+/** All sales of the given series, the oldest first. One query for both columns would read the whole table. */
+async function findMembers(series: readonly number[]) {
+  const columns = ['sale_id', 'original_sale_id', 'invoice_number', 'status'] as const;
+  const originals = await PosSale.findAll({ where: { sale_id: series }, columns });
+  const replacements = await PosSale.findAll({ where: { original_sale_id: series }, columns });
+  return [...originals, ...replacements].sort((one, other) => one.sale_id - other.sale_id);
+}
 
 /** Keys of a sale, of the cancelled ones that it replaces, and of those that replaced it. */
 export async function findSeriesOf(sale_id: number): Promise<number[]> {
