@@ -8,7 +8,11 @@ import {
   saveAccounts,
 } from '../../client/pos/account/accountsStorage.ts';
 import { migrateAccounts, migrateRequests } from '../../client/pos/account/migrateAccounts.ts';
-import { applyPosSaleRestore, refreshSavedSale } from '../../client/pos/account/restoredSale.ts';
+import {
+  applyPosSaleRestore,
+  refreshSavedSale,
+  saleToPosTab,
+} from '../../client/pos/account/restoredSale.ts';
 import {
   closeAccount,
   firstSelection,
@@ -266,7 +270,7 @@ function aWindow(...selectedIds: string[]): WindowAccounts {
     account('other sale', { restoreMovement: savedSaleReadAt(10, { sale_id: 8 }) }),
     account('edited sale', addLine(sale, newLine(bread))),
     account('sale as before', changeLine(addLine(sale, newLine(water)), '1', { quantity: 2 })),
-    account('cancelled sale', { cartItems: [{ ...newLine(water), sold_item_id: 1 }], isAsSold: true }),
+    account('cancelled sale', saleToPosTab(savedSaleReadAt(10, { status: 'CANCELLED' }))),
     account('charged', order),
     account('empty'),
   ];

@@ -31,7 +31,7 @@ export function lockReasonOf(sale: PosSale) {
 
 /** Account for a saved sale. A cancelled one has returned its goods and its money, and opens as a new sale. */
 export function saleToPosTab(sale: SavedSale): PosTab {
-  const { sale_id, invoice_number, sale_date, client_id, payments, replaced_by } = sale;
+  const { invoice_number, client_id } = sale;
   if (sale.status !== 'CANCELLED')
     return { ...createPosTab(`Factura ${invoice_number}`), restoreMovement: sale };
   const { discount, tax } = orderLevelAmountsOf(sale);
@@ -45,19 +45,18 @@ export function saleToPosTab(sale: SavedSale): PosTab {
       sold_item_id: item.item_id,
     })),
     selectedClientId: client_id && !sale.is_client_gone ? String(client_id) : '',
-    isAsSold: true,
     notes: sale.notes ?? '',
     orderLevelDiscount: discount,
     orderLevelTax: tax,
-    cancelledSale: { sale_id, invoice_number, sale_date, payments, replaced_by },
+    cancelledSale: sale,
   };
 }
 
 /** True for the account of a saved or cancelled sale whose lines are still as they were sold. */
 export function isUnchangedSale(tab: PosTab): boolean {
-  if (!tab.restoreMovement) return tab.isAsSold === true;
+  const sale = tab.restoreMovement ?? tab.cancelledSale;
   const textOf = (account: PosTab) => JSON.stringify(linesOf(account));
-  return textOf(tab) === textOf({ ...tab, cartItems: [] });
+  return sale !== undefined && textOf(tab) === textOf(saleToPosTab(sale));
 }
 
 /** Opens an account for a saved sale, or selects the one that is open already. */

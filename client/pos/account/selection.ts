@@ -74,8 +74,8 @@ export function firstSelection({ tabs, activeTabId }: PosTabsState, remembered: 
 }
 
 /** True for the account of a saved sale, also if the sale was cancelled and is sold again. */
-const isOfSavedSale = ({ restoreMovement, cartItems }: PosTab) =>
-  restoreMovement !== undefined || cartItems.some(line => line.sold_item_id !== undefined);
+const isOfSavedSale = ({ restoreMovement, cancelledSale }: PosTab) =>
+  restoreMovement !== undefined || cancelledSale !== undefined;
 
 /** True for a charge whose result arrived, or got lost, while the cashier was elsewhere. */
 const isChargeUnread = ({ id }: PosTab) => (findAccountEntry(id)?.fate.state ?? 'onItsWay') !== 'onItsWay';

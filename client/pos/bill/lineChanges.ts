@@ -9,7 +9,6 @@ const withLines = (tab: PosTab, cartItems: CartLine[]): PosTab => ({
   ...tab,
   cartItems,
   hasOldPayments: tab.splitPayments.length > 0,
-  isAsSold: undefined,
 });
 
 /** Changes a line as displayed. Only its difference to the saved sale is stored. */

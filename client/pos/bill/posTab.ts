@@ -53,15 +53,11 @@ export interface PosTab {
   sharedAmount?: number | undefined;
   /** Saved sale that was reopened, as last read from the server. Changes are in the other members. */
   restoreMovement?: SavedSale | undefined;
-  /** True for a cancelled sale that was opened as a new one, until its lines are changed. */
-  isAsSold?: boolean | undefined;
   /**
-   * Cancelled sale that is sold again by this account. Its payments have to be given back. `replaced_by` is another sale
-   * that has replaced it before, which the cashier knows.
+   * Cancelled sale that is sold again by this account. Its payments have to be given back. If another sale has replaced it
+   * before (`replaced_by`), the cashier knows that.
    */
-  cancelledSale?:
-    | Pick<SavedSale, 'sale_id' | 'invoice_number' | 'sale_date' | 'payments' | 'replaced_by'>
-    | undefined;
+  cancelledSale?: SavedSale | undefined;
 }
 
 /** New account. The default name is that of a terminal's first account. */
@@ -76,7 +72,6 @@ export const emptyAccount = () => ({
   orderLevelTax: 0,
   splitPayments: [],
   splitGuests: [],
-  isAsSold: undefined,
   cancelledSale: undefined,
 });
 
