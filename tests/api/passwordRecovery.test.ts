@@ -193,7 +193,9 @@ test('the account service sets a new password, whatever the capitals of the e-ma
 
 test('of e-mails that differ only in capitals, a reset finds the lower-case one or none', async () => {
   const first = await anAccountHolder({ email: 'Twin@shop.co' });
-  const second = await anAccountHolder({ email: 'TWIN@shop.co' });
+  const second = await anAccountHolder();
+  // Earlier versions allowed this.
+  await User.update({ email: 'TWIN@shop.co' }, { user_id: second.user.user_id });
   const change = { email: 'twin@shop.co', new_password: 'remembered' };
   expect(await reset(change)).toMatchObject({ status: 400, body: { message: 'User not found' } });
   const inCompany = await reset({ ...change, company_id: first.user.company_id });

@@ -43,7 +43,7 @@ export async function moveLotsOfSale(sale_id: number, changes: readonly StockCha
     if (change < 0) {
       const parts = allocateSale(lots, -change);
       await storeLots(place, lots, removeLots(lots, parts));
-      moved.set(`OUT ${key}`, movedLotsOf(parts));
+      moved.set(`${key} OUT`, movedLotsOf(parts));
     } else {
       const sold = await findLotsOfSale(sale_id, place);
       const parts = allocateSale(sold ?? [], change);
@@ -51,12 +51,12 @@ export async function moveLotsOfSale(sale_id: number, changes: readonly StockCha
       const isWithoutLots = lots.length === 0 && parts.length === 0;
       const isDone = sold && (isComplete ? await putLots(place, lots, parts, change) : isWithoutLots);
       if (!isDone) unclear.push(place);
-      moved.set(`IN ${key}`, movedLotsOf(parts));
+      moved.set(`${key} IN`, movedLotsOf(parts));
     }
   }
   /** If a change has several movements, the first one in its direction gets the lots. */
   const withLots = <Given extends StockPlace & { movement_type: string }>(movement: Given) => {
-    const key = `${movement.movement_type} ${placeKeyOf(movement)}`;
+    const key = `${placeKeyOf(movement)} ${movement.movement_type}`;
     const lots = moved.get(key) ?? [];
     moved.delete(key);
     return { ...movement, lots };
