@@ -103,7 +103,7 @@ test('while nothing can be stored, the status names the reason until the server 
   reply = { status: 403, message: 'Company is inactive' };
   await resolveUnknownEntries();
   expect(told()).toEqual(['La empresa está inactiva. Seguimos preguntando si quedó guardado.']);
-  // A busy server needs nobody's help.
+  // A busy server recovers by itself.
   reply = { status: 503, message: 'The server is busy. Please try again in a moment' };
   await resolveUnknownEntries();
   expect(told()).toEqual(['No sabemos todavía si quedó guardado. Seguimos preguntando.']);

@@ -28,7 +28,7 @@ export function useOtherTill(
   const isOver = isOtherTill && !isBusy && !account;
   const isSent = useAccountEntry(accountId) !== undefined;
   const mayReturn = !isSent && isOver;
-  // Nobody at this till would look for goods on an account of another one.
+  // Cashiers of this till do not see the accounts of another one, where the goods would stay.
   const leavesGoods = isOtherTill && !isSent && account && addedGoods(account).length > 0;
   const leavingNote = t('sale.leavesGoods', { name: account?.name, till: terminalState.name });
   useLeaveConfirmation(leavesGoods ? () => window.confirm(leavingNote) : undefined);

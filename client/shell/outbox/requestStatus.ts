@@ -15,8 +15,8 @@ export type Outcome =
 export type RequestStatus =
   | { state: 'onItsWay' }
   /**
-   * The response was lost, or a proxy refused the request. The obstacle is why the server cannot say more until somebody
-   * acts: its disk is full, or the company is inactive.
+   * The response was lost, or a proxy refused the request. The obstacle is why the server stores nothing until an
+   * administrator acts: its disk is full, or the company is inactive.
    */
   | { state: 'unknown'; refusal?: Refusal | undefined; obstacle?: string | undefined }
   | Outcome;

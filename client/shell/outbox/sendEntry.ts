@@ -53,7 +53,7 @@ function bodyOf({ body, id, account }: OutboxEntry) {
   return body;
 }
 
-/** Company inactive, disk full: unlike a busy server, these last until somebody acts. */
+/** Company inactive, disk full: unlike a busy server, these last until an administrator acts. */
 const OBSTACLE_STATUSES = [403, 507];
 
 /** Asks the server for the result. If it has not carried out the request, it refuses this id from then on. */
