@@ -132,9 +132,13 @@ export function moveFocusAfterSubmit() {
 export function guardPresses() {
   // Unlike `click`, `pointerdown` is also triggered by disabled buttons.
   window.addEventListener('pointerdown', guardPointer, true);
-  // Only clicks by a pointer: keys and scripts trigger clicks with a `detail` of 0. The control gets no focus either.
+  const isBox = (target: EventTarget | null) => (target as Element).matches('[type=checkbox], [type=radio]');
+  const isField = (target: EventTarget | null) =>
+    (target as Element).matches('input, textarea') && !isBox(target);
+  // Only clicks by a pointer: keys and scripts trigger clicks with a `detail` of 0.
   const stopRefused = (event: MouseEvent) => event.detail > 0 && isPointerRefused && stopEvent(event);
-  window.addEventListener('mousedown', stopRefused, true);
+  // The control gets no focus either. A field does, because typing does not wait.
+  window.addEventListener('mousedown', event => isField(event.target) || stopRefused(event), true);
   window.addEventListener('click', stopRefused, true);
   window.addEventListener('click', completePress, true);
   window.addEventListener('submit', markSubmit, true);
@@ -149,6 +153,5 @@ export function guardPresses() {
   // On a touch screen, a press that scrolls is cancelled.
   window.addEventListener('pointercancel', leaveSpot, true);
   // Also covers input without keys, such as dictation. Checkboxes and radio buttons are pressed, not typed in.
-  const isBox = (target: EventTarget | null) => (target as Element).matches('[type=checkbox], [type=radio]');
   window.addEventListener('input', ({ target }) => isBox(target) || forgetPress(), true);
 }
