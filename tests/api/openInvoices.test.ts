@@ -325,15 +325,19 @@ test('an invoice is only sent with the total that its sender has seen', async ()
 });
 
 test.each([
-  { customer: 'a company', typed: { client }, document_type: '31' },
-  { customer: 'a person with an identity card', typed: { client: { ...client, document_type: '13' } } },
-  { customer: 'a customer without a name', typed: {} },
+  { customer: 'a company', typed: { client: { ...client, identification_number: '900123456' } }, type: '31' },
+  { customer: 'a person', typed: { client }, type: '13' },
+  {
+    customer: 'a person with a tax number',
+    typed: { client: { ...client, document_type: '31' } },
+    type: '31',
+  },
+  { customer: 'a customer without a name', typed: {}, type: '13' },
 ])('the invoice of a sale to $customer has the right type of document', async given => {
   const { products, sell, invoice, send } = await anInvoicingShop();
   const { sale_id } = (await sell(products[0] ?? 0, 1)).body.data.sale;
   await send(await invoice(sale_id, { payload: given.typed }));
-  const { document_type = '13' } = given;
-  expect(billing.askedFor('/invoices')).toMatchObject([{ body: { client: { document_type } } }]);
+  expect(billing.askedFor('/invoices')).toMatchObject([{ body: { client: { document_type: given.type } } }]);
 });
 
 test('after a new resolution with the same prefix, a waiting invoice gets a number of its range', async () => {

@@ -39,8 +39,9 @@ export const isUnsent = ({ needs_attention, sent_at }: DianDocument) => needs_at
 export const isUnanswered = (document: DianDocument) =>
   document.needs_attention && document.sent_at !== null && !isAccepted(document) && !hasFailed(document);
 
-/** True for a refused document that needs nothing any more: another replaced it, or its sale is as it was. */
-export const isObsolete = (document: DianDocument) => hasFailed(document) && !document.needs_attention;
+/** True for a note that was not accepted and is not needed any more: another replaced it, or its sale is as it was. */
+export const isObsolete = (document: DianDocument) =>
+  document.document_type !== 'INVOICE' && !document.needs_attention && !isAccepted(document);
 
 /** What an invoice needs because of its sale and its notes; undefined if nothing. */
 export function dueTextOf({ sale, credit_note_due, new_invoice_due }: DianDocument, t: Translate) {

@@ -8,7 +8,10 @@ const FINAL_CONSUMER = {
   name: 'Consumidor final',
   identification_number: '222222222222',
 };
-const FINAL_CONSUMER_DOCUMENT_TYPE = '13';
+/** Document type of identity cards. */
+const IDENTITY_CARD = '13';
+/** Numbers of identity cards have up to eight digits, or ten that begin with 1. Tax numbers of companies have nine. */
+const IDENTITY_CARD_NUMBER = /^(\d{1,8}|1\d{9})$/;
 
 export const isFinalConsumer = ({ identification_number }: JsonRecord) =>
   identification_number === FINAL_CONSUMER.identification_number;
@@ -113,11 +116,13 @@ function taxRate(tax: number, net: number): number {
   return Math.abs((net * whole) / 100 - tax) < 1 ? whole : roundTo(rate, 2);
 }
 
+const isPerson = (client: JsonRecord) =>
+  isFinalConsumer(client) || IDENTITY_CARD_NUMBER.test(String(client.identification_number));
+
 const customerOf = (client: JsonRecord) =>
   omitEmpty({
     ...pick(client, ['name', 'identification_number', 'email', 'phone', 'address']),
-    type_document_identification_id:
-      client.document_type ?? (isFinalConsumer(client) ? FINAL_CONSUMER_DOCUMENT_TYPE : undefined),
+    type_document_identification_id: client.document_type ?? (isPerson(client) ? IDENTITY_CARD : undefined),
     type_organization_id: client.organization_type,
     type_regime_id: client.tax_regime,
     city_id: client.municipality_code,

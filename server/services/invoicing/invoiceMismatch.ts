@@ -125,11 +125,19 @@ export async function updateCorrectedInvoice({
   await updateInvoicesOfSale(invoice);
 }
 
-/** True if an invoice names its customer, and the sale has moved to another client since. */
-const isOfOtherClient = ({ client_id, customer }: InvoiceInput, sale: ServedSale) =>
-  Boolean(client_id && sale.client_id) &&
-  client_id !== sale.client_id &&
-  !isFinalConsumer(asJsonRecord(customer));
+/**
+ * True if an invoice names its customer, and the sale has moved to another client since. The invoice of a credit that was
+ * booked on the wrong client may name the right one already.
+ */
+function isOfOtherClient({ client_id, customer }: InvoiceInput, { client }: ServedSale): boolean {
+  const { name, ...identity } = asJsonRecord(customer);
+  return (
+    Boolean(client_id && client) &&
+    client_id !== client?.client_id &&
+    name !== client?.name &&
+    !isFinalConsumer(identity)
+  );
+}
 
 function isInvoiceOf(invoiced: InvoiceInput, sale: ServedSale): boolean {
   // Invoices of earlier versions have no product keys in their lines.
