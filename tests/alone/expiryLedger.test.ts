@@ -44,16 +44,17 @@ class Shelf {
     return this.pieces.filter(({ day }) => day && day < businessDay());
   }
 
-  wholeDeliveriesOf(size: number) {
-    return this.#deliveries.flatMap(([delivery, pieces]) =>
-      delivery.size === size && pieces.length === size ? [pieces] : [],
-    );
+  /** Deliveries of which exactly this number is left, the whole ones first. */
+  deliveriesLeaving(count: number) {
+    const exact = this.#deliveries.filter(([, pieces]) => pieces.length === count);
+    const isWhole = ([{ size }]: [Delivery, Delivery[]]) => size === count;
+    return [...exact.filter(isWhole), ...exact.filter(each => !isWhole(each))].map(([, pieces]) => pieces);
   }
 
   /** Pieces that a person takes out. */
   chooseByHand(quantity: number) {
-    const whole = this.wholeDeliveriesOf(quantity);
-    const corrected = whole.find(([piece]) => piece && this.expired.includes(piece)) ?? whole[0];
+    const exact = this.deliveriesLeaving(quantity);
+    const corrected = exact.find(([piece]) => piece && this.expired.includes(piece)) ?? exact[0];
     if (corrected) return corrected;
     const { expired } = this;
     const first =
@@ -61,6 +62,13 @@ class Shelf {
         ? firstToExpire(expired).reverse()
         : this.#deliveries.flatMap(([, pieces]) => pieces);
     return first.slice(0, quantity);
+  }
+
+  /** Pieces that a person carries to another shelf. */
+  chooseToMove(quantity: number) {
+    const { expired } = this;
+    const fresh = this.pieces.filter(piece => !expired.includes(piece));
+    return [...firstToExpire(fresh), ...firstToExpire(expired)].slice(0, quantity);
   }
 
   remove(pieces: readonly Delivery[]) {
@@ -87,12 +95,11 @@ function actionsOn(shelves: readonly Shelf[], shop: Shop, pick: Pick) {
     deliveries += 1;
     shelf.pieces.push(...Array(size).fill({ number: deliveries, size, day }));
   };
-  const takeOut = async (shelf: Shelf, quantity: number, more?: object) => {
-    if (quantity === 0 || shelf.pieces.length < quantity) return [];
+  const takeOut = async (shelf: Shelf, quantity: number) => {
+    if (quantity === 0 || shelf.pieces.length < quantity) return;
     const pieces = shelf.chooseByHand(quantity);
-    await book(shelf, 'OUT', quantity, more);
+    await book(shelf, 'OUT', quantity);
     shelf.remove(pieces);
-    return pieces;
   };
   const goods = (quantity: number) => ({
     saleItems: [{ product_id, quantity, unit_price: 1000 }],
@@ -135,18 +142,21 @@ function actionsOn(shelves: readonly Shelf[], shop: Shop, pick: Pick) {
     throwExpiredAway: (shelf: Shelf) => takeOut(shelf, shelf.expired.length),
     /** Goods are missing in a count, and found again. */
     async recount(shelf: Shelf, quantity: number) {
-      if (shelf.pieces.length < quantity || shelf.wholeDeliveriesOf(quantity).length > 0) return;
+      if (shelf.pieces.length < quantity || shelf.deliveriesLeaving(quantity).length > 0) return;
       await book(shelf, 'OUT', quantity);
       await book(shelf, 'IN', quantity);
     },
     /** Goods of another product are booked, and taken out again. */
     async correct(shelf: Shelf, quantity: number) {
-      if (shelf.wholeDeliveriesOf(quantity).length > 0) return;
+      if (shelf.deliveriesLeaving(quantity).length > 0) return;
       await book(shelf, 'IN', quantity, { reference_type: 'ORDER_PURCHASE' });
       await book(shelf, 'OUT', quantity);
     },
     async move(shelf: Shelf, quantity: number) {
-      const pieces = await takeOut(shelf, quantity, { reference_type: 'TRANSFER' });
+      if (shelf.pieces.length < quantity) return;
+      const pieces = shelf.chooseToMove(quantity);
+      await book(shelf, 'OUT', quantity, { reference_type: 'TRANSFER' });
+      shelf.remove(pieces);
       const target = shelves.find(other => other !== shelf) as Shelf;
       for (const [day, some] of Map.groupBy(pieces, piece => piece.day)) {
         await deliver(target, some.length, day, 'TRANSFER');

@@ -38,6 +38,9 @@ test.each([
   ['none 24, soon 12, late 12', 12, 'none 24, soon 12'],
   ['expired 17, none 24', 24, 'expired 17'],
   ['soon 12, late 12 of 20', 12, 'late 12 of 20'],
+  // The rest of a delivery, if no whole one has this quantity.
+  ['expired 12 of 24, late 12', 12, 'late 12'],
+  ['soon 21 of 24, late 10', 21, 'late 10'],
   // What has expired, if that is enough.
   ['expired 5 of 12, late 7', 3, 'expired 2 of 12, late 7'],
   ['expired 5, late 9', 6, 'expired 5, late 3 of 9'],
@@ -46,7 +49,19 @@ test.each([
   ['late 5, none 2, soon 5', 8, 'late 4 of 5'],
 ])('of "%s", a person who takes %d leaves "%s"', (before, quantity, after) => {
   const lots = parseLots(before);
-  expect(formatLots(removeLots(lots, allocateExit(lots, quantity, TODAY)))).toBe(after);
+  const exit = { quantity, reference_type: 'ADJUSTMENT' };
+  expect(formatLots(removeLots(lots, allocateExit(lots, exit, TODAY)))).toBe(after);
+});
+
+test.each([
+  ['soon 12, late 12', 12, 'late 12'],
+  ['soon 60, late 40', 24, 'soon 36 of 60, late 40'],
+  ['expired 20, late 50', 15, 'expired 20, late 35 of 50'],
+  ['none 5, expired 5, soon 5', 12, 'expired 3 of 5'],
+])('of "%s", %d that are moved to another location leave "%s"', (before, quantity, after) => {
+  const lots = parseLots(before);
+  const exit = { quantity, reference_type: 'TRANSFER' };
+  expect(formatLots(removeLots(lots, allocateExit(lots, exit, TODAY)))).toBe(after);
 });
 
 test.each([

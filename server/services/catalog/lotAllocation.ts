@@ -22,15 +22,31 @@ export interface DeliveredLot extends Lot {
 export const allocateSale = <Some extends Lot>(lots: readonly Some[], quantity: number): Some[] =>
   takeFrom(lots.toSorted(byExpiry), quantity);
 
+interface Exit {
+  quantity: number;
+  reference_type: string | null;
+}
+
 /**
- * Takes what a person takes out: a whole delivery of this quantity, which was booked wrongly or is thrown away, or else
- * expired goods, or else the latest deliveries.
+ * Takes what a person takes out: a delivery of which exactly this quantity is left, because it was booked wrongly or is
+ * thrown away, or else expired goods, or else the latest deliveries. Goods are moved to another location like those of a
+ * sale, but not after they have expired.
  */
-export function allocateExit(lots: readonly DeliveredLot[], quantity: number, today: string): DeliveredLot[] {
-  const latest = lots.toSorted((a, b) => b.movement_id - a.movement_id);
+export function allocateExit(
+  lots: readonly DeliveredLot[],
+  { quantity, reference_type }: Exit,
+  today: string,
+): DeliveredLot[] {
   const isExpired = (lot: Lot) => expiryOf(lot) < today;
-  const whole = latest.filter(lot => isSame(lot.quantity, quantity) && isSame(lot.delivered, quantity));
-  const corrected = whole.find(isExpired) ?? whole[0];
+  if (reference_type === 'TRANSFER') {
+    const [expired = [], fresh = []] = [true, false].map(which =>
+      lots.filter(lot => isExpired(lot) === which),
+    );
+    return takeFrom([...fresh.toSorted(byExpiry), ...expired], quantity);
+  }
+  const latest = lots.toSorted((a, b) => b.movement_id - a.movement_id);
+  const exact = latest.filter(lot => isSame(lot.quantity, quantity));
+  const corrected = exact.find(isExpired) ?? exact.find(lot => isSame(lot.delivered, quantity)) ?? exact[0];
   if (corrected) return takeFrom([corrected], quantity);
   const expired = latest.filter(isExpired).sort(byExpiry).reverse();
   return takeFrom(subtractStock(sumOf(expired), quantity) >= 0 ? expired : latest, quantity);

@@ -44,7 +44,7 @@ export function replayMovements(movements: readonly Movement[], stock: number): 
   // Stock that the journal lacks was there before.
   let lots = unknownLots(changes.reduce((before, { change }) => before - change, stock));
   for (const { movement, change, isSale } of changes) {
-    const { quantity, reference_id, created_at } = movement;
+    const { reference_id, created_at } = movement;
     const isAdjustment = movement.reference_type === 'ADJUSTMENT';
     if (isSale) {
       const sold = soldLots.get(reference_id) ?? [];
@@ -53,7 +53,7 @@ export function replayMovements(movements: readonly Movement[], stock: number): 
       const rest = change < 0 ? [] : unknownLots(change - sumOf(parts));
       lots = change < 0 ? removeLots(lots, parts) : addLots(lots, [...parts, ...rest]);
     } else if (change < 0) {
-      const parts = allocateExit(lots, quantity, businessDay(created_at));
+      const parts = allocateExit(lots, movement, businessDay(created_at));
       lots = removeLots(lots, parts);
       adjusted = isAdjustment ? parts : [];
     } else {

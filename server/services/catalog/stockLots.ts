@@ -70,7 +70,7 @@ export async function moveLotsByHand(movement: RecordOf<typeof StockMovement>): 
   const place = { product_id, location_id };
   const lots = await readLots([place]);
   if (movement.movement_type === 'OUT') {
-    const parts = allocateExit(lots, quantity, businessDay(movement.created_at));
+    const parts = allocateExit(lots, movement, businessDay(movement.created_at));
     await storeLots(place, lots, removeLots(lots, parts));
     await movement.save({ lots: movedLotsOf(parts) });
   } else {
