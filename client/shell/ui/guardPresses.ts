@@ -69,9 +69,14 @@ function acceptPress({ target, timeStamp }: UIEvent, spot: Spot): boolean {
   return true;
 }
 
+/** Checkboxes and radio buttons are pressed, not typed in. */
+const isBox = (target: EventTarget | null) => (target as Element).matches('[type=checkbox], [type=radio]');
+const isField = (target: EventTarget | null) =>
+  (target as Element).matches('input, textarea') && !isBox(target);
+
 function guardPointer(event: PointerEvent) {
-  // A code that is still arriving stays in one piece.
-  if (!isScanning(event.timeStamp)) forgetKeys();
+  // A code that is still arriving stays in one piece if a button is pressed. A field begins a new text.
+  if (isField(event.target) || !isScanning(event.timeStamp)) forgetKeys();
   const { clientX: x, clientY: y } = event;
   isPointerRefused = !acceptPress(event, { x, y, delay: READ_MS });
 }
@@ -132,9 +137,6 @@ export function moveFocusAfterSubmit() {
 export function guardPresses() {
   // Unlike `click`, `pointerdown` is also triggered by disabled buttons.
   window.addEventListener('pointerdown', guardPointer, true);
-  const isBox = (target: EventTarget | null) => (target as Element).matches('[type=checkbox], [type=radio]');
-  const isField = (target: EventTarget | null) =>
-    (target as Element).matches('input, textarea') && !isBox(target);
   // Only clicks by a pointer: keys and scripts trigger clicks with a `detail` of 0.
   const stopRefused = (event: MouseEvent) => event.detail > 0 && isPointerRefused && stopEvent(event);
   // The control gets no focus either. A field does, because typing does not wait.
@@ -152,6 +154,6 @@ export function guardPresses() {
   window.addEventListener('wheel', leaveSpot, { capture: true, passive: true });
   // On a touch screen, a press that scrolls is cancelled.
   window.addEventListener('pointercancel', leaveSpot, true);
-  // Also covers input without keys, such as dictation. Checkboxes and radio buttons are pressed, not typed in.
+  // Also covers input without keys, such as dictation.
   window.addEventListener('input', ({ target }) => isBox(target) || forgetPress(), true);
 }
