@@ -34,4 +34,12 @@ export const queryClient = new QueryClient({
 });
 
 /** Reads visible queries again now, and all others when they are next shown. */
-export const invalidateQueries = () => queryClient.invalidateQueries();
+export async function invalidateQueries(): Promise<void> {
+  // TanStack Query does not repeat a first reading that is still on its way, although it may lack the latest change.
+  const unfinished = queryClient
+    .getQueryCache()
+    .findAll({ fetchStatus: 'fetching', predicate: ({ state }) => state.data === undefined });
+  await queryClient.invalidateQueries();
+  if (unfinished.length > 0)
+    await queryClient.invalidateQueries({ predicate: query => unfinished.includes(query) });
+}
