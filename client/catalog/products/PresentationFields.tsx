@@ -110,9 +110,8 @@ export function PresentationFields(props: PresentationFieldsProps) {
           validate: text =>
             readAmount(text) !== undefined ||
             amountError(text, t, text.trim() ? undefined : 'validation.required'),
-          // An emptied price is proposed again, and then follows that of the product.
+          // An emptied price is proposed again for the next size.
           onChange: ({ target }) => form.setValue(`${row}.has_own_price`, target.value.trim() !== ''),
-          onBlur: ({ target }) => target.value.trim() === '' && updatePrice(values.equivalence_units),
         })}
       />
       <TextField
