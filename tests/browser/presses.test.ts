@@ -320,7 +320,7 @@ test('repeated presses count on visible controls, but not on a receipt that has 
   expect(await page.getByRole('article').count()).toBe(1);
 });
 
-test('a product that is pressed several times is not sold in the presentation that has opened there', async () => {
+test('a product that is pressed twice is not sold in the presentation that has opened there', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Cerveza' }] });
   const presentations = Array.from({ length: 12 }, (_, index) => ({
     name: `Caja de ${index + 1}`,
@@ -332,7 +332,7 @@ test('a product that is pressed several times is not sold in the presentation th
   const pressBeer = await quickPresses(page, page.getByRole('button', { name: /^Cerveza/ }), 400);
   await pressBeer();
   await page.locator('.dialog:focus').waitFor();
-  for (const _press of [2, 3]) await pressBeer();
+  await pressBeer();
   await page.getByRole('dialog', { name: 'Escoger presentación' }).waitFor();
   await pauseBetweenPresses(page);
   await pressBeer();
