@@ -2,7 +2,7 @@ import { HttpError } from '../lib/errors.ts';
 import type { AnyModel } from '../lib/model/model.ts';
 import type { AnyQuery, RecordOf } from '../lib/model/types.ts';
 import { Client } from '../model/catalog/client.ts';
-import { readKey } from '../utils/input.ts';
+import { asJsonRecord, readKey } from '../utils/input.ts';
 import { notDeleted } from './deletedRecords.ts';
 
 /**
@@ -38,13 +38,31 @@ export async function requireCompanyRecord<M extends AnyModel>(
   return record;
 }
 
+interface ClientOptions {
+  /**
+   * Name and time of creation of the client whom the user has chosen (`known_client`). After a backup was restored, new
+   * clients get the keys of lost ones. Screens of earlier versions send only the key.
+   */
+  known?: unknown;
+  acceptsDeleted?: boolean;
+}
+
 /**
- * Like `requireCompanyRecord` for clients. The message contains the name of a deleted client, by which the cashier
- * recognizes the client.
+ * Like `requireCompanyRecord` for clients. The message contains the name of a deleted or lost client, by which the
+ * cashier recognizes the client.
  */
-export async function requireClient(key: unknown, company_id: number): Promise<void> {
-  if (await findCompanyRecord(Client, key, company_id)) return;
+export async function requireClient(
+  key: unknown,
+  company_id: number,
+  { known, acceptsDeleted }: ClientOptions = {},
+): Promise<void> {
+  const { name, created_at } = asJsonRecord(known);
   const where = { client_id: readKey(key) ?? 0, company_id };
-  const gone = await Client.findOne({ where, columns: ['name'] });
-  throw new HttpError(400, gone ? `Client not found: ${gone.name}` : 'Client not found');
+  const columns = ['name', 'created_at', 'deleted_at'] as const;
+  const client = await Client.findOne({ where, columns, lock: 'shared' });
+  const isSame = client && (created_at === undefined || created_at === client.created_at);
+  if (isSame && (acceptsDeleted || client.deleted_at === null)) return;
+  const missing = name ?? client?.name;
+  const message = missing ? `Client not found: ${missing}` : 'Client not found';
+  throw new HttpError(400, message, { field: 'client' });
 }

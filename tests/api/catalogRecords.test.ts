@@ -30,7 +30,7 @@ const KINDS = [
     many: 'clients',
     more: contact,
     logged: ['contact_name', 'email'],
-    choice: ['email', 'phone'],
+    choice: ['email', 'phone', 'created_at'],
     nameMissing: 'Company ID and client name are required',
   },
   {

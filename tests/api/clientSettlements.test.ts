@@ -63,6 +63,32 @@ test('a payment is refused if the debt has changed since it was shown, until it 
   expect((await pay(1000, late.body.data.now)).status).toBe(200);
 });
 
+test('a client who has the key of a lost one, because a backup was restored, gets neither sales nor payments of that one', async () => {
+  const { shop, pay } = await aShopWithDebts();
+  const { owner, client_id, products, sell } = shop;
+  const [product = 0] = products;
+  const { sale_id } = (await sell(product, 1)).body.data.sale;
+  const requests = {
+    paid: (more: object) => sell(product, 1, { client_id, ...more }),
+    onCredit: (more: object) => sell(product, 1, { client_id, payment_status: 'PENDING', ...more }),
+    changed: (more: object) => owner.put(`/api/pos-sales/${sale_id}`, { client_id, ...more }),
+    payment: (more: object) => pay(1000, more),
+  };
+  const lost = { name: 'Don Luis', created_at: '2026-01-05 10:00:00' };
+  for (const [name, send] of Object.entries(requests)) {
+    const { status, body } = await send({ known_client: lost });
+    expect([name, status, body.message]).toEqual([name, 400, 'Client not found: Don Luis']);
+  }
+  expect(await debtsOf(shop)).toEqual([3000, 2000, 5000]);
+
+  // A corrected name is still that of the same client.
+  const [known_client] = (await owner.get('/api/clients/dropdown/all')).body.data;
+  await owner.put(`/api/clients/${client_id}`, { name: 'Rosa Díaz' });
+  for (const [name, send] of Object.entries(requests))
+    expect([name, (await send({ known_client })).status]).toEqual([name, expect.toSatisfy(is => is < 300)]);
+  expect(await debtsOf(shop)).toEqual([2000, 2000, 5000, 1000]);
+});
+
 test('a payment on account is booked completely or not at all, and only once', async () => {
   const { shop, pay } = await aShopWithDebts();
   const refused = [

@@ -36,10 +36,11 @@ test('the list adds up the debts of each client, the highest first and those wit
 
   const read = async (query = '') => (await owner.get(`/api/credit-accounts${query}`)).body;
   const { data, pagination } = await read();
+  const created_at = expect.any(String);
   expect(data).toEqual([
-    { client_id: ana, name: 'Ana', phone: '300', email: null, sales: 2, balance: 7000 },
-    { client_id: 0, name: null, phone: null, email: null, sales: 2, balance: 4000 },
-    { client_id: luz, name: 'Luz', phone: null, email: null, sales: 0, balance: 0 },
+    { client_id: ana, name: 'Ana', phone: '300', email: null, created_at, sales: 2, balance: 7000 },
+    { client_id: 0, name: null, phone: null, email: null, created_at: null, sales: 2, balance: 4000 },
+    { client_id: luz, name: 'Luz', phone: null, email: null, created_at, sales: 0, balance: 0 },
   ]);
   expect(pagination).toMatchObject({ totalItems: 3, totalPages: 1 });
   expect((await read('/totals')).data).toEqual({ balance: 11_000, clients: 2, sales: 4 });

@@ -171,25 +171,53 @@ test('after a backup is restored, an edited sale is not charged to another sale 
   expect(await readTotals()).toEqual([2000, 3000]);
 });
 
-test('after a backup is restored, an open order is not charged for a new product with the id of a lost one', async () => {
+test('after a backup is restored, an open order is not charged for a new product or client with the id of a lost one', async () => {
   const { baseURL, open, stop, copy } = await anAddress();
   await open('shop');
-  const { person, send, counter, readTotals } = await anOwnerAt(baseURL, { Agua: 3000 });
+  const { person, send, counter } = await anOwnerAt(baseURL, { Agua: 3000 });
   await stop();
   copy('shop', 'backup');
   await open('shop');
   const add = (name: string) =>
     send('POST', '/products', { name, selling_price: 2000, item_type: 'service' });
   const { product_id } = await add('Pan');
+  const { client_id } = await send('POST', '/clients', { name: 'Doña Rosa' });
   const page = await visit(counter, { baseURL, person });
   const till = aWaiter(page);
-  await till.order('Agua', 'Pan');
+  const client = page.getByLabel('Cliente para fiado');
+  const chooseCredit = async () => {
+    await till.charge.click();
+    await till.press(/^Fiar/);
+  };
+  const orderForRosa = async (...goods: string[]) => {
+    await till.order(...goods);
+    await chooseCredit();
+    await client.selectOption('Doña Rosa');
+    await till.press('Cancelar');
+  };
+  await orderForRosa('Agua', 'Pan');
+  await till.press('Crear mesa');
+  await orderForRosa('Agua');
   await open('backup');
   expect((await add('Queso')).product_id).toBe(product_id);
+  expect((await send('POST', '/clients', { name: 'Marta' })).client_id).toBe(client_id);
   await send('PUT', '/products/1', { name: 'Agua con gas' });
   await page.reload();
+  // A paid sale is refused once, so that the cashier knows that it will have no client.
+  const lost = page.getByText('Doña Rosa ya no está entre los clientes.');
+  expect(await till.collect()).toBe(0);
+  await lost.waitFor();
+  expect(await till.collect()).toBe(3000);
+
+  await till.openTable('Mesa 1');
   await page.getByText('Pan ya no está en el catálogo.').waitFor();
   await till.press('Eliminar artículo: Pan');
-  expect(await till.collect()).toBe(3000);
-  expect(await readTotals()).toEqual([3000]);
+  await chooseCredit();
+  await page.getByRole('dialog').locator(lost).waitFor();
+  expect(await till.button(/^Fiar/).isDisabled()).toBe(true);
+  await client.selectOption('Marta');
+  await till.press(/^Fiar/);
+  await till.readChange();
+  const sales = [{ client: { name: 'Marta' } }, { client: null }];
+  expect(await send('GET', '/pos-sales')).toMatchObject(sales.map(sale => ({ ...sale, total_amount: 3000 })));
 });

@@ -1,7 +1,7 @@
 import { type Bill, isOnCredit } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import { sumOf } from '../bill/money.ts';
-import type { Payment } from '../bill/posTab.ts';
+import { clientOf, type Payment } from '../bill/posTab.ts';
 import { splitNote } from '../bill/splitGuests.ts';
 
 type SalePlace = { location_id: number | null | undefined; terminal_id: number };
@@ -13,11 +13,12 @@ export type Charge = { payments: Payment[]; change: number } | { client_id: stri
 export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   const { restoreMovement: saved, received } = bill;
   const isLent = 'client_id' in charge;
-  const client = isLent ? charge.client_id : payerOf(bill);
+  const client_id = Number(isLent ? charge.client_id : payerOf(bill)) || null;
   // A sale on credit keeps the payments that it has received.
   const payments = isLent ? [...bill.finalPayments, ...bill.changeablePayments] : charge.payments;
   const sale = {
-    client_id: Number(client) || null,
+    client_id,
+    known_client: knownClientOf(bill, client_id),
     discount: bill.orderLevelAmounts.discount,
     tax: bill.orderLevelAmounts.tax,
     notes: [saved?.notes ?? bill.notes, splitNote(bill)].filter(Boolean).join('\n'),
@@ -53,6 +54,12 @@ const payerOf = (bill: Bill) => {
   const client = bill.restoreMovement?.client_id;
   return isOnCredit(bill) ? client || bill.selectedClientId : bill.selectedClientId || client;
 };
+
+/** Description by which the server recognizes another client who has got the same key. */
+function knownClientOf(bill: Bill, client_id: number | null) {
+  const client = clientOf(bill, client_id);
+  return client && { name: client.name, created_at: client.created_at };
+}
 
 function itemOf(line: CartLine) {
   const {

@@ -85,6 +85,10 @@ export function useCharge({ tabs, sessionId, isDialogOpen, onSold }: ChargeOptio
     if (isHere && outcome?.state === 'refused') {
       removeEntry(sent);
       toastService.error(t('common.error'), outcome.refusal.message);
+      // The client is gone. Only users who may sell on credit could deselect it, and a paid sale needs none.
+      const { field } = (outcome.refusal.data ?? {}) as { field?: string };
+      if (field === 'client')
+        tabs.edit(tab => ({ ...tab, selectedClientId: '', selectedClient: undefined }), bill.id);
     }
     // After a refusal, all is read again: the register may be closed, the terminal moved, or a permission removed.
     const isRegisterKnown =

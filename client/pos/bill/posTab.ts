@@ -1,3 +1,4 @@
+import type { Contact } from '../../catalog/catalogTypes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import type { PosSale } from '../sale.ts';
 import type { CartLine } from './cart.ts';
@@ -36,6 +37,11 @@ export interface PosTab {
   /** Lines added on this device. For a line of the saved sale, only the difference to it. */
   cartItems: CartLine[];
   selectedClientId: string;
+  /**
+   * The selected client. After a backup is restored, another one can get the same key, but not the same `created_at`.
+   * Accounts of an earlier version have only the key.
+   */
+  selectedClient?: Partial<Pick<Contact, 'client_id' | 'name' | 'created_at'>> | undefined;
   notes: string;
   orderLevelDiscount: number;
   orderLevelTax: number;
@@ -67,6 +73,7 @@ export const createPosTab = (name = 'Mesa 1'): PosTab => ({ id: newId(), name, .
 export const emptyAccount = () => ({
   cartItems: [],
   selectedClientId: '',
+  selectedClient: undefined,
   notes: '',
   orderLevelDiscount: 0,
   orderLevelTax: 0,
@@ -81,6 +88,15 @@ export function nextTableName(tabs: readonly PosTab[]): string {
   while (taken.has(`mesa ${number}`)) number += 1;
   return `Mesa ${number}`;
 }
+
+/** Client with this key, as selected or as named by the sale of the account; undefined if only the key is known. */
+export const clientOf = (
+  { selectedClient, restoreMovement, cancelledSale }: PosTab,
+  client_id: number | null,
+) =>
+  [selectedClient, restoreMovement?.client, cancelledSale?.client].find(
+    client => client?.client_id === client_id,
+  );
 
 /** Lines that are not sold yet, and would be lost with the account. */
 export const addedGoods = ({ cartItems }: PosTab) => cartItems.filter(({ quantity }) => quantity > 0);

@@ -20,6 +20,7 @@ import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { CheckoutStep } from './CheckoutStep.tsx';
 import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
 import { PayStep } from './PayStep.tsx';
+import { useCreditClient } from './useCreditClient.ts';
 import './checkout.css';
 
 interface CheckoutDialogProps extends BillDialogProps {
@@ -56,15 +57,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     return hasChoice(bill, due) && !(saved && isSplit) ? 'choice' : 'pay';
   });
   const [isReminding, remind] = useState(false);
-  const [client_id, chooseClient] = useState(bill.selectedClientId || String(saved?.client_id ?? ''));
-  /** Stores the client in the account, also if the sale is paid in the end. */
-  const keepClient = (selectedClientId: string) => {
-    chooseClient(selectedClientId);
-    onEdit(tab => ({ ...tab, selectedClientId }));
-  };
-  /** Name of the selected client, if it was deleted since the sale. */
-  const deletedClient =
-    saved?.is_client_gone && client_id === String(saved.client_id) ? saved.client?.name : undefined;
+  const client = useCreditClient(props, step === 'credit');
   /** Why the bill cannot be sold on credit. */
   const creditObstacle = [
     !maySellOnCredit && t('checkout.mayNotLend'),
@@ -89,9 +82,9 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     credit: {
       icon: HandCoins,
       text: `${t('checkout.credit')} ${money(due)}`,
-      title: t(client_id ? 'checkout.lend' : 'checkout.chooseClient'),
-      isReady: client_id !== '' && !deletedClient && !obstacle,
-      onPress: () => onCharge({ client_id }),
+      title: t(client.id ? 'checkout.lend' : 'checkout.chooseClient'),
+      isReady: client.id !== '' && !client.goneName && !obstacle,
+      onPress: () => onCharge({ client_id: client.id }),
     },
     pay: {
       icon: Check,
@@ -128,7 +121,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
       {step === 'credit' && (
         <>
           <div className="line">{back}</div>
-          <CreditCheckoutPanel clientId={client_id} deletedClient={deletedClient} onChoose={keepClient} />
+          <CreditCheckoutPanel client={client} />
         </>
       )}
       {step === 'pay' && (

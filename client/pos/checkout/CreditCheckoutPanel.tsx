@@ -1,40 +1,33 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { ContactModal } from '../../catalog/ContactModal.tsx';
-import type { Contact } from '../../catalog/catalogTypes.ts';
 import { clientLabel } from '../../catalog/clientLabel.ts';
-import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
-
-interface CreditCheckoutPanelProps {
-  clientId: string;
-  /** Name of the selected client, if it was deleted since the sale. */
-  deletedClient: string | undefined;
-  onChoose: (clientId: string) => void;
-}
+import type { CreditClient } from './useCreditClient.ts';
 
 /** Selects the client who buys on credit. */
-export function CreditCheckoutPanel({ clientId, deletedClient, onChoose }: CreditCheckoutPanelProps) {
+export function CreditCheckoutPanel({ client }: { client: CreditClient }) {
   const { t } = useTexts();
   const mayAddClient = useRights('clients', { withCashiers: true }).create;
   const [isAdding, setAdding] = useState(false);
-  const clients = useChoices<Contact>('/clients');
-  const chosen = clients.data?.find(({ client_id }) => String(client_id) === clientId);
+  const { id, choices, goneName, choose } = client;
+  const find = (key: string) => choices.data?.find(({ client_id }) => String(client_id) === key);
+  const chosen = find(id);
   return (
     <>
-      {clients.error ? (
-        <Failure of={clients} />
+      {choices.error ? (
+        <Failure of={choices} />
       ) : (
         <SelectField
           label={t('checkout.client')}
-          error={deletedClient && t('checkout.clientGone', { name: deletedClient })}
+          error={goneName && t('checkout.clientGone', { name: goneName })}
           note={chosen ? t('checkout.clientChosen', { name: chosen.name }) : t('checkout.clientNeeded')}
-          value={clientId}
-          onChange={event => onChoose(event.target.value)}
+          value={id}
+          onChange={event => choose(find(event.target.value))}
           after={
             mayAddClient && (
               <Button icon={Plus} onClick={() => setAdding(true)}>
@@ -44,15 +37,17 @@ export function CreditCheckoutPanel({ clientId, deletedClient, onChoose }: Credi
           }
         >
           <option value="">{t('checkout.noClient')}</option>
-          <Options of={clients.data?.map(client => [client.client_id, clientLabel(client)])} />
+          {/* Comes first, because another client may have the same key by now. */}
+          {goneName && <option value={id}>{goneName}</option>}
+          <Options of={choices.data?.map(each => [each.client_id, clientLabel(each)])} />
         </SelectField>
       )}
       {isAdding && (
         <ContactModal
           kind="client"
-          onSaved={async ({ client_id }) => {
-            await clients.refetch();
-            onChoose(String(client_id));
+          onSaved={async added => {
+            await choices.refetch();
+            choose(added);
           }}
           onClose={() => setAdding(false)}
         />

@@ -1,4 +1,5 @@
 import { LockKeyhole } from 'lucide-react';
+import { useState } from 'react';
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
@@ -31,10 +32,12 @@ interface SettlementDialogProps {
 }
 
 /** Payment on account: receives money for one unpaid sale of a client, or for all. */
-export function SettlementDialog({ account, sale, onClose }: SettlementDialogProps) {
+export function SettlementDialog({ sale, onClose, ...props }: SettlementDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { currency } = useSettings();
+  /** The client for whom the dialog was opened. The list may show another one under the same key meanwhile. */
+  const [account] = useState(props.account);
   const name = creditClientName(account.client_id, account.name, t);
   const client = clientLabel({ ...account, name });
   const path = `/pos-cash/clients/${account.client_id}/settle`;
@@ -59,6 +62,7 @@ export function SettlementDialog({ account, sale, onClose }: SettlementDialogPro
         amount,
         /** The server refuses the payment if the debt has changed, so that the cashier sees the new one first. */
         owed_before: balance,
+        known_client: { name, created_at: account.created_at },
         notes: sale ? noteOfSale(sale.invoice_number) : noteOfClient(name),
       },
     }),

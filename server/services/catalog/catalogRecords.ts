@@ -36,7 +36,7 @@ export const clientService = new CatalogRecordService({
   many: 'clients',
   model: Client,
   fields: CONTACT_FIELDS,
-  choiceFields: ['client_id', 'name', 'email', 'phone'],
+  choiceFields: ['client_id', 'name', 'email', 'phone', 'created_at'],
   nameMissing: 'Company ID and client name are required',
   beforeDeletion: requireNoDebts,
 });

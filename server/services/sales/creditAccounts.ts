@@ -29,6 +29,7 @@ export interface CreditAccount {
   name: string | null;
   phone: string | null;
   email: string | null;
+  created_at: string | null;
   /** Number of unpaid sales. */
   sales: number;
   balance: number;
@@ -38,13 +39,13 @@ export interface CreditAccount {
 function accountsSql() {
   const matches = (column: string) => db.sql.isLike(column, ':search');
   return `(
-      SELECT owed.client_id, clients.name, clients.phone, clients.email, COUNT(*) AS sales,
+      SELECT owed.client_id, clients.name, clients.phone, clients.email, clients.created_at, COUNT(*) AS sales,
         ROUND(SUM(owed.balance), 2) AS balance,
         MAX(CASE WHEN ${matches('owed.invoice_number')} THEN 1 ELSE 0 END) AS has_invoice
       FROM (${owedSalesSql}) AS owed LEFT JOIN clients ON clients.client_id = owed.client_id
-      GROUP BY owed.client_id, clients.name, clients.phone, clients.email
+      GROUP BY owed.client_id, clients.name, clients.phone, clients.email, clients.created_at
       UNION ALL
-      SELECT clients.client_id, clients.name, clients.phone, clients.email, 0, 0, 0 FROM clients
+      SELECT clients.client_id, clients.name, clients.phone, clients.email, clients.created_at, 0, 0, 0 FROM clients
       WHERE clients.company_id = :companyId AND clients.deleted_at IS NULL
         AND clients.client_id NOT IN (SELECT owed.client_id FROM (${owedSalesSql}) AS owed)
         AND EXISTS (SELECT 1 FROM pos_sales AS sales WHERE sales.company_id = :companyId
@@ -62,7 +63,7 @@ export async function listCreditAccounts(companyId: number, page: Page, search: 
   const values = { ...scope, search: containing(search).value, ...rowRangeOf(page) };
   const accounts = accountsSql();
   const data = await db.select<CreditAccount>(
-    `SELECT client_id, name, phone, email, sales, balance FROM ${accounts}
+    `SELECT client_id, name, phone, email, created_at, sales, balance FROM ${accounts}
      ORDER BY balance DESC, ${db.sql.sortText('name')}, client_id LIMIT :limit OFFSET :offset`,
     values,
   );

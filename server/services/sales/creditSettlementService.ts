@@ -9,7 +9,7 @@ import { type JsonRecord, readKey, readNumber } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { type SalePayment as Payment, sumOf } from '../cash/salePayments.ts';
-import { findCompanyRecord } from '../companyRecords.ts';
+import { findCompanyRecord, requireClient } from '../companyRecords.ts';
 import { readPayments } from './cashSaleService.ts';
 import { listOpenCredits } from './creditAccounts.ts';
 import { type DebtPayment, lockDebts, payDebts, requireOpenRegister } from './debtPayments.ts';
@@ -73,7 +73,7 @@ export async function settlePendingSale(saleId: unknown, form: JsonRecord, selle
  */
 export async function settleClient(
   clientId: unknown,
-  { sale_id: only, terminal_id, amount, owed_before, ...how }: JsonRecord,
+  { sale_id: only, terminal_id, amount, owed_before, known_client, ...how }: JsonRecord,
   seller: RequestUser,
 ) {
   const paid_now = roundMoney(readNumber(amount) ?? 0);
@@ -81,6 +81,9 @@ export async function settleClient(
   const client = readKey(clientId) ?? 0;
   // Sales without a client belong to different customers.
   if (!client) requireSaleId(only);
+  // Deleted clients of earlier versions may still owe money.
+  else if (known_client)
+    await requireClient(client, seller.company_id, { known: known_client, acceptsDeleted: true });
   await lockDebts(seller.company_id, client);
   const owed = await listOpenCredits(seller.company_id, client);
   const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));

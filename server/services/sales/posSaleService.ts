@@ -153,7 +153,7 @@ export async function requireSalePlace(
   };
   const among = (model: AnyModel, refusal: string) => (key: unknown) =>
     requireCompanyRecord(model, key, companyId, refusal);
-  const client = (key: unknown) => requireClient(key, companyId);
+  const client = (key: unknown) => requireClient(key, companyId, { known: form.known_client });
   const terminal = among(PosTerminal, 'POS terminal not found');
   return {
     location_id: await own('location_id', among(Location, 'Location not found')),

@@ -17,7 +17,7 @@ export interface SaleUpdate extends Statuses {
   sale_date: string | undefined;
   notes: string | null | undefined;
   /** State of the sale that the cashier saw. The update is refused if it has changed since. */
-  seen: Named<'paid_before', number> & Named<'known_sale' | 'replaced_by'>;
+  seen: Named<'paid_before', number> & Named<'known_sale' | 'known_client' | 'replaced_by'>;
 }
 
 /** How the amount due is paid, or the payments of a sale that stays partly on credit. */
@@ -52,7 +52,7 @@ export function readSaleUpdate(body: JsonRecord, statuses: Statuses): SaleUpdate
     notes: notes === undefined ? undefined : readText(notes) || null,
     seen: {
       ...(paid_before !== null && pickNamed(body, ['paid_before'], paid => readDecimal(paid) ?? Number.NaN)),
-      ...pickNamed(body, ['known_sale', 'replaced_by']),
+      ...pickNamed(body, ['known_sale', 'known_client', 'replaced_by']),
     },
   };
 }

@@ -27,7 +27,8 @@ export async function readChangeContext(saved: SavedSale, update: SaleUpdate) {
   const isNewlyOnCredit = isOnCredit(nextStatuses(sale, update)) && !isOnCredit(sale);
   // A client with debts cannot be deleted, so a sale to a deleted client must not become a debt.
   const known = isNewlyOnCredit ? { ...sale, client_id: null } : sale;
-  const place = await requireSalePlace({ ...sale, ...update.place }, company_id, known);
+  const { known_client } = update.seen;
+  const place = await requireSalePlace({ ...sale, ...update.place, known_client }, company_id, known);
   const isSameTerminal = place.terminal_id === sale.terminal_id;
   const terminal = isSameTerminal
     ? sale.terminal

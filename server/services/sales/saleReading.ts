@@ -34,7 +34,7 @@ const saleInclude = (...moreOfProduct: 'description'[]) =>
     company: { columns: ['company_id', 'name'] },
     location: { columns: ['location_id', 'name', 'address'] },
     terminal: { columns: ['terminal_id', 'terminal_name', 'deleted_at'] },
-    client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone', 'deleted_at'] },
+    client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone', 'deleted_at', 'created_at'] },
     cashier: { columns: ['user_id', 'username', 'full_name', 'email'] },
     paymentMethod: { columns: ['payment_method_id', 'name', 'type'] },
     saleItems: {
