@@ -493,13 +493,17 @@ test('if the order has changed since another method than cash was chosen, the ch
   const both = addLine(byCard, water);
   const other = removeLine(addLine(byCard, water), pizza.key);
   const more = changeLine(byCard, pizza.key, { quantity: 2 });
-  const settled = [byCard, both, other, more, addLine(inCash, water)].map(tab => settle(billOf(tab)));
+  const divided = aBill({ splitPayments: [typed(CASH, '4.000'), typed(CARD, '5.200')] });
+  const changed = [both, other, more, addLine(divided, water), addLine(inCash, water)];
+  const settled = [byCard, ...changed].map(tab => settle(billOf(tab)));
   const ASKED = [undefined, 'chooseMethod'];
   expect(settled.map(({ method, problem }) => [method?.payment_method_id, problem])).toEqual([
     [CARD, undefined],
-    ...[ASKED, ASKED, ASKED],
+    ...[ASKED, ASKED, ASKED, ASKED],
     [CASH, undefined],
   ]);
+  // The rows are shown while they still pay the whole bill.
+  expect(settle(billOf({ ...divided, hasOldPayments: true })).problem).toBe(undefined);
 });
 
 test('amounts typed for another total do not count as payments', () => {

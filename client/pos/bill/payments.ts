@@ -116,8 +116,9 @@ export function initialPaymentRows(
  * customer may have added something, or the next one may pay in cash.
  */
 function confirmedMethod({ splitPayments, hasOldPayments }: Bill, methods: Methods) {
-  const chosen = mainMethod(splitPayments, methods);
-  return hasOldPayments && chosen !== mainMethod([], methods) ? undefined : chosen;
+  const usual = mainMethod([], methods);
+  const isUsual = splitPayments.every(row => mainMethod([row], methods) === usual);
+  return hasOldPayments && !isUsual ? undefined : mainMethod(splitPayments, methods);
 }
 
 export type Settlement = ReturnType<typeof settle>;
@@ -148,7 +149,7 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
     if (difference(total, sumOf(finalPayments), currency) < 0) return 'counted';
     const hasInvalidRow = mode === 'split' && splitPayments.some(row => invalidFieldOf(row, methods));
     if (Number.isNaN(cash) || hasInvalidRow) return 'unfinished';
-    if (!method && due > 0) return 'chooseMethod';
+    if (!method && due > 0 && mode !== 'split') return 'chooseMethod';
     if (unpaid > 0) return 'short';
     return kept ? undefined : 'tooMuch';
   };

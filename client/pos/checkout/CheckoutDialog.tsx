@@ -6,13 +6,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type Bill, type BillDialogProps, isPartPaid } from '../bill/bill.ts';
-import {
-  newSplitPayment,
-  paymentModeOf,
-  type ReceivedCash,
-  setSplitPayments,
-  settle,
-} from '../bill/payments.ts';
+import { paymentModeOf, type ReceivedCash, settle } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { RefundNotice } from '../RefundNotice.tsx';
@@ -50,7 +44,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const settled = settle(bill, methods, received);
   // Change is only shown for a bill that can be charged: the cashier would hand it over.
   const settlement = obstacle ? { ...settled, change: 0 } : settled;
-  const { method, due, missing, change, problem } = settlement;
+  const { due, missing, change, problem } = settlement;
   const isSplit = paymentModeOf(bill) === 'split';
   const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
     // Splitting the payments of a saved sale again implies the choice to pay.
@@ -71,7 +65,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
 
   /** Starts with a single payment, so that a split that was given up does not return. */
   const payBill = () => {
-    if (isSplit) onEdit(setSplitPayments(bill, newSplitPayment(method?.payment_method_id)));
+    if (isSplit) onEdit(tab => ({ ...tab, splitTotal: undefined }));
     goTo('pay');
   };
 
