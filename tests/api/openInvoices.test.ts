@@ -39,6 +39,12 @@ async function anInvoicingShop() {
     expect(status).toBe(201);
     return body.data.dian_document_id;
   };
+  /** Sends a document without a sale, by default an invoice. It is accepted. */
+  const sendAnother = async (form: object = {}) => {
+    const payload = { ...PAYLOAD, client };
+    const { data } = (await createDocument(owner, { payload, ...form })).body;
+    expect((await send(data.dian_document_id)).body.data.status).toBe('ACCEPTED');
+  };
   return {
     ...shop,
     invoice,
@@ -53,11 +59,21 @@ async function anInvoicingShop() {
       };
       return { path, sale_id, changeTo, id: await invoice(sale_id) };
     },
-    /** Sends a document without a sale, by default an invoice. It is accepted. */
-    async sendAnother(form: object = {}) {
-      const payload = { ...PAYLOAD, client };
-      const { data } = (await createDocument(owner, { payload, ...form })).body;
-      expect((await send(data.dian_document_id)).body.data.status).toBe('ACCEPTED');
+    sendAnother,
+    /** Sends a note over units of the goods. */
+    sendNote: (corrected_document_id: number, document_type: string, quantity: number) =>
+      sendAnother({
+        ...{ document_type, corrected_document_id },
+        payload: { client, items: [{ name: 'Arroz', quantity, unit_price: 1000 }] },
+      }),
+    /** Cancels a sale, unless it is cancelled already, and sells one unit in its place. */
+    async chargeAnew(path: string): Promise<{ sale_id: number; invoice_number: string }> {
+      await owner.post(`${path}/cancel`);
+      const { data } = (await owner.get(path)).body;
+      const cancelled_sale = { ...data, replaced_by: data.replaced_by?.invoice_number };
+      const { status, body } = await sell(products[0] ?? 0, 1, { cancelled_sale });
+      expect(status).toBe(201);
+      return body.data.sale;
     },
     list: async (): Promise<Listed[]> => (await owner.get('/api/dian/documents?limit=100')).body.data,
   };
@@ -235,6 +251,48 @@ test('after a return, the list asks for the credit note of the cancelled sale an
   expect(needsIn(await list())).toEqual([]);
 });
 
+test.each([
+  { invoice: 'refused', reply: says(422, { message: 'El NIT no existe.' }), left: [] },
+  { invoice: 'never sent', reply: undefined, left: [] },
+  { invoice: 'unanswered', reply: hangsUp, left: [{ status: 'ERROR', new_invoice_due: false }] },
+])('a sale that replaces one whose invoice was $invoice needs an invoice', async ({ reply, left }) => {
+  const { aSale, send, invoice, chargeAnew, list } = await anInvoicingShop();
+  const { id, path } = await aSale(2);
+  billing.answering({ invoice: reply });
+  if (reply) await send(id);
+  billing.answers = undefined;
+  const [first, second] = [await chargeAnew(path), await chargeAnew(path)];
+  for (const { sale_id, invoice_number } of [first, second]) {
+    const asked = {
+      credit_note_due: false,
+      new_invoice_due: true,
+      sale: { replaced_by: { invoice_number } },
+    };
+    expect((await list())[0]).toMatchObject({ dian_document_id: id, ...asked });
+    await send(await invoice(sale_id));
+  }
+  expect((await list()).filter(({ needs_attention }) => needs_attention)).toMatchObject(left);
+});
+
+test.each([
+  { notes: ['CREDIT_NOTE'], units: 1, changed: 2, isDue: true },
+  { notes: ['CREDIT_NOTE'], units: 1, changed: 3, isDue: true },
+  { notes: ['DEBIT_NOTE'], units: 3, changed: 2, isDue: true },
+  { notes: ['CREDIT_NOTE', 'DEBIT_NOTE'], units: 1, changed: 2, isDue: false },
+])(
+  'after $notes for a sale of $units instead of 2, its invoice is outdated at $changed: $isDue',
+  async given => {
+    const { aSale, send, sendNote, list } = await anInvoicingShop();
+    const { id, changeTo } = await aSale(2);
+    await send(id);
+    await changeTo(given.units);
+    for (const type of given.notes) await sendNote(id, type, 1);
+    await changeTo(given.changed);
+    const due = { id, credit_note_due: true, new_invoice_due: true };
+    expect(needsIn(await list())).toEqual(given.isDue ? [due] : []);
+  },
+);
+
 test('after the credit note for a wrong tax number, the list asks for the new invoice, and for no other note', async () => {
   const { aSale, send, invoice, list } = await anInvoicingShop();
   const { id, sale_id } = await aSale();
@@ -282,12 +340,17 @@ test.each([
   { customer: 'a named customer', payload: { client }, isDue: true },
   { customer: 'the final consumer', payload: {}, isDue: false },
 ])('the invoice for $customer is outdated when its credit moves to another client: $isDue', async given => {
-  const { owner, products, lend, invoice, send, list } = await anInvoicingShop();
+  const { owner, products, lend, invoice, send, sendNote, list } = await anInvoicingShop();
   const { client_id } = (await owner.post('/api/clients', { name: 'Luis' })).body.data;
-  const { sale_id } = await lend(products[0] ?? 0, 1);
-  await send(await invoice(sale_id, { payload: given.payload }));
+  const { sale_id } = await lend(products[0] ?? 0, 2);
+  const id = await invoice(sale_id, { payload: given.payload });
+  await send(id);
+  // Notes do not change the customer of their invoice.
+  for (const type of ['CREDIT_NOTE', 'DEBIT_NOTE']) await sendNote(id, type, 1);
+  expect(needsIn(await list())).toEqual([]);
   expect((await owner.put(`/api/pos-sales/${sale_id}`, { client_id })).status).toBe(200);
-  expect(await list()).toMatchObject([{ credit_note_due: given.isDue, new_invoice_due: given.isDue }]);
+  const due = { id, credit_note_due: true, new_invoice_due: true };
+  expect(needsIn(await list())).toEqual(given.isDue ? [due] : []);
 });
 
 test('credit notes never take back more than their invoice', async () => {

@@ -12,9 +12,9 @@ export type DianDocument = Row<typeof Model> & {
   sale?: { invoice_number: string; status: string; replaced_by: { invoice_number: string } | null } | null;
   /** True until the document is accepted, its e-mail sent and its credit note made. Such documents are listed first. */
   needs_attention: boolean;
-  /** True if the sale was changed or cancelled and no credit note has reversed the invoice yet. */
+  /** True if an accepted invoice, with its notes, does not match its sale, and no credit note has reversed it yet. */
   credit_note_due: boolean;
-  /** True if the sale, or the one by which it was replaced, needs a new invoice. */
+  /** True if the sale, or the one by which it was replaced, has no invoice. */
   new_invoice_due: boolean;
 };
 
@@ -33,7 +33,9 @@ export interface ZipKeyStatusResult {
 export const isAccepted = ({ status }: DianDocument) => status === 'ACCEPTED';
 export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || status === 'ERROR';
 
-export const isUnsent = ({ needs_attention, sent_at }: DianDocument) => needs_attention && !sent_at;
+/** True for a document that still has to be sent, unlike the invoice of a cancelled sale that was sold again. */
+export const isUnsent = ({ needs_attention, sent_at, new_invoice_due }: DianDocument) =>
+  needs_attention && !sent_at && !new_invoice_due;
 
 /** True for a document that was sent and may have arrived, although no answer says so. */
 export const isUnanswered = (document: DianDocument) =>

@@ -14,8 +14,9 @@ export const DianDocument = defineModel('DianDocument', {
     corrected_document_id: integer().nullable().references('DianDocument'),
     /**
      * What an invoice needs, as its sale and its notes were last compared with it (`invoiceMismatch.ts`): a credit note,
-     * a new invoice, or both. NOTHING for a note that was not accepted and is not needed any more. Null for all other
-     * documents, which need what their status says.
+     * a new invoice, or both. Earlier versions stored CREDIT_NOTE and BOTH also before an invoice was accepted. NOTHING
+     * for a note that was not accepted and is not needed any more. Null for all other documents, which need what their
+     * status says.
      */
     due: oneOf('CREDIT_NOTE', 'NEW_INVOICE', 'BOTH', 'NOTHING').nullable().hidden(),
     environment: oneOf('HABILITATION', 'PRODUCTION'),

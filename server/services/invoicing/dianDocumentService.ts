@@ -21,6 +21,7 @@ import { findDocumentForClient } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
 import { invoiceFromForm, invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
+import { updateInvoicesOfSale } from './invoiceMismatch.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { mailToOtherAddress } from './mailToOtherAddress.ts';
 import { refuseSampleInvoice } from './refuseSampleInvoice.ts';
@@ -72,7 +73,7 @@ async function storeDocument(
     await replaced?.destroy();
     const held_number = await findNextNumber(company, replaced);
     const status = auto_sign ? 'READY' : 'DRAFT';
-    return DianDocument.create({
+    const created = await DianDocument.create({
       ...newDocumentColumns(company, held_number),
       ...draft,
       ...(corrected && { payload: noteContentsOf(note, corrected) }),
@@ -80,6 +81,9 @@ async function storeDocument(
       corrected_document_id: corrected?.dian_document_id,
       status,
     });
+    // From now on, the new invoice itself tells what is missing, no longer the one that it replaces.
+    if (type === 'INVOICE') await updateInvoicesOfSale(created);
+    return created;
   });
   return findDocumentForClient(document);
 }

@@ -8,7 +8,6 @@ import { findNumberCheck, isOfCancelledSaleSql } from './dianDocumentNumbers.ts'
 import { findStages, mayHaveArrived, UNCLEAR_STATUSES } from './documentStages.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
-import { needsNote } from './invoiceMismatch.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
@@ -50,34 +49,57 @@ async function findDocumentsForClient(selection: Selection, limit: number) {
   const documents = await findWithSales([...urgencies.keys()]);
   const hasValidNumber = await findNumberCheck(company);
   const remainders = new Map((await findStages(documents)).map(each => [each.invoice, each.remainder]));
-  const replacementOf = await findReplacements(documents.flatMap(({ sale }) => sale ?? []));
+  const saleToInvoiceOf = await findSalesToInvoice(documents, company);
   return documents.map(document => {
     const remainder = remainders.get(document);
-    const needs_attention = urgencies.get(document.dian_document_id) !== 0;
-    const isDue = needs_attention && document.status === 'ACCEPTED';
+    const urgency = urgencies.get(document.dian_document_id);
+    const isDue = urgency === DUE;
     return {
       ...columnsForClient(document),
-      sale: document.sale && { ...document.sale, replaced_by: replacementOf(document.sale) },
+      sale: document.sale && { ...document.sale, replaced_by: saleToInvoiceOf(document.sale) },
       // Gets its number when it is sent.
       ...(!mayHaveArrived(document) && !hasValidNumber(document) && { full_number: null }),
       ...(remainder !== undefined && { corrected_amount: remainder / 100 }),
-      needs_attention,
-      credit_note_due: isDue && needsNote(document),
-      new_invoice_due: isDue && (document.due === 'NEW_INVOICE' || document.due === 'BOTH'),
+      needs_attention: urgency !== 0,
+      credit_note_due: isDue && document.due !== 'NEW_INVOICE',
+      new_invoice_due: isDue && document.due !== 'CREDIT_NOTE',
     };
   });
 }
 
 /**
- * SQL value that sorts the list: above 0 if a document needs something. Missing credit notes come before everything else,
- * because the shop pays tax on cancelled sales. Documents that wait for an answer or an e-mail come last, because there
- * may be hundreds. Documents that were only tests, whose sale was cancelled before they were sent, or that were replaced,
- * need nothing.
+ * Returns a function that names the sale by which a cancelled one was replaced: the first without an invoice, or else the
+ * newest; null if there is none.
+ */
+async function findSalesToInvoice(documents: Listed[], { dian_environment: environment }: CompanyRecord) {
+  const sales = documents.flatMap(({ sale }) => sale ?? []);
+  const replacementsOf = await findReplacements(sales);
+  const { isPractice: is_practice } = invoicingChannel();
+  const sale_id = sales.flatMap(replacementsOf).map(replacement => replacement.sale_id);
+  const invoices = await DianDocument.findAll({
+    where: { sale_id, document_type: 'INVOICE', environment, is_practice },
+    columns: ['sale_id'],
+  });
+  const invoiced = new Set(invoices.map(invoice => invoice.sale_id));
+  return (sale: (typeof sales)[number]) => {
+    const replacements = replacementsOf(sale);
+    return replacements.find(each => !invoiced.has(each.sale_id)) ?? replacements.at(-1) ?? null;
+  };
+}
+
+/** Urgency of an invoice that needs what its column `due` says. */
+const DUE = 3;
+
+/**
+ * SQL value that sorts the list: above 0 if a document needs something. Missing credit notes and invoices come before
+ * everything else, because the shop pays tax on cancelled sales. Documents that wait for an answer or an e-mail come last,
+ * because there may be hundreds. Documents that were only tests, whose sale was cancelled before they were sent, or that
+ * were replaced, need nothing.
  */
 const urgencySql = `CASE
   WHEN environment <> :environment THEN 0
+  WHEN due = 'NEW_INVOICE' OR (status = 'ACCEPTED' AND due IN ('CREDIT_NOTE', 'BOTH')) THEN ${DUE}
   WHEN status = 'ACCEPTED' THEN CASE
-    WHEN due IS NOT NULL THEN 3
     WHEN email_status IN ('WAITING', 'SENDING') AND environment <> 'HABILITATION' THEN 1
     ELSE 0 END
   WHEN due = 'NOTHING' OR (is_submitted = 0 AND ${isOfCancelledSaleSql}) THEN 0

@@ -26,36 +26,31 @@ export const withInvoiceMismatch = async (sale: ServedSale): Promise<ServedSale 
   ...(await updateMismatch(sale)),
 });
 
-/** Compares a sale with its invoices again. Call it when an invoice is sent, and after a note was accepted. */
-export async function updateInvoicesOfSale({
-  sale_id,
-  company_id,
-}: Pick<DocumentRecord, 'sale_id' | 'company_id'>) {
-  // The lock makes a simultaneous change of the sale finish first, or see the sent document.
+type InvoicedSale = Pick<DocumentRecord, 'sale_id' | 'company_id'>;
+
+/** Compares a sale with its invoices again. Call it when an invoice is created or accepted, and after a note was. */
+export async function updateInvoicesOfSale({ sale_id, company_id }: InvoicedSale) {
+  // The lock makes a simultaneous change of the sale finish first, or see the accepted document.
   const sale = await PosSale.findByKey(sale_id, { lock: true });
   if (sale) await updateMismatch(await getSaleById(sale.sale_id, company_id));
 }
 
 /**
- * Compares a sale with its invoices, and likewise the cancelled sales that it replaces, which may need its invoice. Stores
- * what is due for each.
+ * Stores what the invoices of a sale need, and those of the sales that it replaces or that replaced it: a credit note, if
+ * an accepted invoice does not match its sale, and a new invoice, if a valid sale has none.
  */
 export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch> {
   try {
-    const company = await getCompany(sale.company_id);
-    const invoices = new Map<number, StagedInvoice[]>();
-    for (const key of await findSeriesOf(sale.sale_id)) invoices.set(key, await findInvoicesOf(company, key));
-    for (const [key, own] of invoices) {
-      if (own.length === 0) continue;
-      const each = key === sale.sale_id ? sale : await getSaleById(key, sale.company_id);
-      const isReplacementDue =
-        each.replaced_by !== null && currentInvoicesOf(invoices.get(each.replaced_by.sale_id)).length === 0;
-      const current = currentInvoicesOf(own);
-      for (const staged of own) {
-        await storeDue(staged, current.includes(staged) ? dueOf(staged, each, isReplacementDue) : null);
-      }
+    const series = await findComparedSales(sale);
+    const [lastOfCancelled] = series
+      .flatMap(({ status, invoices }) => (status === 'CANCELLED' ? invoices : []))
+      .sort((one, other) => other.invoice.dian_document_id - one.invoice.dian_document_id);
+    const asking = series.filter(lacksInvoice).map(({ invoices: [own] }) => own ?? lastOfCancelled);
+    for (const compared of series.flatMap(({ invoices }) => invoices)) {
+      await storeDue(compared.invoice, dueOf(compared, asking.includes(compared)));
     }
-    const outdated = invoices.get(sale.sale_id)?.find(({ invoice }) => needsNote(invoice));
+    const own = series.find(({ sale_id }) => sale_id === sale.sale_id)?.invoices ?? [];
+    const outdated = own.find(({ stage, isMatch }) => !isMatch && STAGES[stage].onNewInvoice === 'refuse');
     if (!outdated) return {};
     const { full_number } = outdated.invoice;
     return outdated.stage === 'accepted'
@@ -68,40 +63,51 @@ export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch>
   }
 }
 
-/** The sent invoices of a sale that are not reversed, or else the last one that was. */
-function currentInvoicesOf(invoices: StagedInvoice[] = []): StagedInvoice[] {
-  const byRule = Map.groupBy(invoices, ({ stage }) => STAGES[stage].onNewInvoice);
-  return byRule.get('refuse') ?? byRule.get('allow')?.slice(0, 1) ?? [];
+interface ComparedInvoice extends StagedInvoice {
+  /** True if the invoice, with its notes, agrees with its sale as it is now. */
+  isMatch: boolean;
 }
+
+interface ComparedSale extends Pick<ServedSale, 'sale_id' | 'status'> {
+  /** Newest first. */
+  invoices: ComparedInvoice[];
+}
+
+/** A sale, the cancelled ones that it replaces and those that replaced it, with their invoices. */
+async function findComparedSales(given: ServedSale): Promise<ComparedSale[]> {
+  const company = await getCompany(given.company_id);
+  const series = [];
+  for (const sale_id of await findSeriesOf(given.sale_id)) {
+    const sale = sale_id === given.sale_id ? given : await getSaleById(sale_id, given.company_id);
+    const invoices = (await findInvoicesOf(company, sale_id))
+      // Leaves out tests that were never sent.
+      .filter(({ invoice }) => invoice.environment === company.dian_environment)
+      .map(staged => ({ ...staged, isMatch: matchesSale(staged, sale) }));
+    series.push({ sale_id, status: sale.status, invoices });
+  }
+  return series;
+}
+
+/** An invoice that is not accepted yet counts, because the list shows what it needs itself. */
+const lacksInvoice = ({ status, invoices }: ComparedSale) =>
+  status !== 'CANCELLED' &&
+  invoices.every(({ invoice, isMatch }) => invoice.status === 'ACCEPTED' && !isMatch);
 
 type Due = DocumentRecord['due'];
 
-export const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
-
-/** What a sent invoice needs now. `isReplacementDue` if its sale was cancelled, and the new one has no invoice yet. */
-function dueOf(
-  { invoice, stage, remainder }: StagedInvoice,
-  sale: ServedSale,
-  isReplacementDue: boolean,
-): Due {
-  const isReversed = stage === 'credited';
-  if (sale.status === 'CANCELLED') {
-    if (isReversed) return isReplacementDue ? 'NEW_INVOICE' : null;
-    return isReplacementDue ? 'BOTH' : 'CREDIT_NOTE';
-  }
-  // The goods in a note are typed by the user, so only its amount can be compared, to the peso.
-  const isCorrected = remainder !== undefined && Math.abs(remainder - toCents(sale.total_amount)) < 100;
-  if (isCorrected) return null;
-  if (isReversed) return 'NEW_INVOICE';
-  return isInvoiceOf(invoice.payload, sale) && !isOfOtherClient(invoice.payload, sale) ? null : 'BOTH';
+function dueOf({ stage, isMatch }: ComparedInvoice, isNewInvoiceDue: boolean): Due {
+  if (stage === 'accepted' && !isMatch) return isNewInvoiceDue ? 'BOTH' : 'CREDIT_NOTE';
+  return isNewInvoiceDue ? 'NEW_INVOICE' : null;
 }
 
 /** Stores what an invoice needs. If it no longer needs a note, those that were not accepted would reverse a valid one. */
-async function storeDue({ invoice }: StagedInvoice, due: Due) {
+async function storeDue(invoice: ListedDocument, due: Due) {
   const neededNote = needsNote(invoice);
   await invoice.save({ due });
   if (neededNote && !needsNote(invoice)) await dismissNotes(invoice);
 }
+
+const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
 
 /** Marks notes of an invoice that were refused or never sent as not needed any more. */
 const dismissNotes = ({ dian_document_id }: ListedDocument, which: object = {}) =>
@@ -110,19 +116,23 @@ const dismissNotes = ({ dian_document_id }: ListedDocument, which: object = {}) 
     { ...which, corrected_document_id: dian_document_id, is_submitted: false },
   );
 
-/** Updates what an invoice and its other notes need after a note was accepted. */
-export async function updateCorrectedInvoice({
-  corrected_document_id,
-  document_type,
-  dian_document_id,
-}: DocumentRecord) {
+/** Updates what invoices need after a document was accepted: an invoice, or a note for one. */
+export async function updateAfterAcceptance(accepted: DocumentRecord) {
+  const { corrected_document_id, document_type, dian_document_id } = accepted;
   const invoice = await DianDocument.findByKey(corrected_document_id, { without: ['files'] });
-  if (!invoice) return;
+  if (!invoice) return updateInvoicesOfSale(accepted);
   const [corrected] = await findStages([invoice]);
   // No other note can be sent for a reversed invoice. Otherwise the accepted one replaces those that were refused before.
   const replaced = { document_type, status: 'REJECTED', dian_document_id: below(dian_document_id) };
   await dismissNotes(invoice, corrected?.stage === 'credited' ? {} : replaced);
   await updateInvoicesOfSale(invoice);
+}
+
+function matchesSale({ invoice: { payload }, remainder }: StagedInvoice, sale: ServedSale): boolean {
+  if (sale.status === 'CANCELLED' || isOfOtherClient(payload, sale)) return false;
+  if (remainder === undefined) return isInvoiceOf(payload, sale);
+  // The goods in a note are typed by the user, so only the amounts can be compared, to the peso.
+  return Math.abs(remainder - toCents(sale.total_amount)) < 100;
 }
 
 /**

@@ -12,7 +12,7 @@ import {
 } from './billingClient.ts';
 import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAcceptedInvoice } from './invoiceMailService.ts';
-import { updateCorrectedInvoice } from './invoiceMismatch.ts';
+import { updateAfterAcceptance } from './invoiceMismatch.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { textOf } from './taxValues.ts';
 
@@ -96,7 +96,7 @@ function saveChanges(given: DocumentRecord, outcomeOf: (current: DocumentRecord)
     if (!document) return given;
     const outcome = outcomeOf(document);
     if (document.status !== 'ACCEPTED' || outcome.status === 'ACCEPTED') await document.save(outcome);
-    if (document.status === 'ACCEPTED') await updateCorrectedInvoice(document);
+    if (document.status === 'ACCEPTED') await updateAfterAcceptance(document);
     return document;
   });
 }

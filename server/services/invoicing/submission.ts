@@ -16,7 +16,6 @@ import {
 } from './documentChecks.ts';
 import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
 import { findInitialEmailStatus, mailAcceptedInvoice } from './invoiceMailService.ts';
-import { updateInvoicesOfSale } from './invoiceMismatch.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 import { storeFailure, storeReply } from './sendingOutcome.ts';
@@ -70,8 +69,6 @@ function markAsSending(
       dian_response: null,
       files: null,
     });
-    // The invoice may replace a reversed one, which needs nothing from now on.
-    if (document.document_type === 'INVOICE') await updateInvoicesOfSale(document);
     return document;
   });
 }

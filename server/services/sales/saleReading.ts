@@ -121,15 +121,15 @@ type ServedSale = Awaited<ReturnType<typeof serveSales>>[number];
 
 async function serveSales(sales: JoinedSale[]) {
   const payments = await fetchPaymentsOfSales(sales);
-  const replacementOf = await findReplacements(sales);
+  const replacementsOf = await findReplacements(sales);
   return sales.map(sale => ({
     ...sale,
     // Only the responses of the register contain these two.
     account_id: undefined,
     register_session_id: undefined,
     original_sale_id: undefined,
-    /** For a cancelled sale, the valid one by which it was replaced. */
-    replaced_by: replacementOf(sale),
+    /** For a cancelled sale, the newest valid one by which it was replaced. */
+    replaced_by: replacementsOf(sale).at(-1) ?? null,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
     /**
      * True if the terminal was deleted: the sale can no longer be changed there. Likewise for the client, to whom the
