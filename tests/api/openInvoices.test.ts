@@ -24,6 +24,7 @@ interface Listed {
   needs_attention: boolean;
   credit_note_due: boolean;
   new_invoice_due: boolean;
+  client: { document_type?: string };
 }
 
 /** A shop that issues real invoices, with functions for its sales and documents. */
@@ -394,13 +395,17 @@ test.each([
     customer: 'a person with a tax number',
     typed: { client: { ...client, document_type: '31' } },
     type: '31',
+    offered: '31',
   },
   { customer: 'a customer without a name', typed: {}, type: '13' },
 ])('the invoice of a sale to $customer has the right type of document', async given => {
-  const { products, sell, invoice, send } = await anInvoicingShop();
+  const { products, sell, invoice, send, list } = await anInvoicingShop();
   const { sale_id } = (await sell(products[0] ?? 0, 1)).body.data.sale;
   await send(await invoice(sale_id, { payload: given.typed }));
   expect(billing.askedFor('/invoices')).toMatchObject([{ body: { client: { document_type: given.type } } }]);
+  // The next invoice begins with this customer, whose corrected number may belong to another type.
+  const [{ client: offered } = {}] = await list();
+  expect(offered?.document_type).toBe(given.offered);
 });
 
 test('after a new resolution with the same prefix, a waiting invoice gets a number of its range', async () => {

@@ -155,6 +155,10 @@ test('a sale is invoiced to its own customer, not that of the previous document,
   await createFor('Consumidor final', sales[1]);
   await createFor('Panadería Sol');
   await createFor('Consumidor final', sales[2]);
+  // A new invoice for the same sale begins with the customer of the first one, who is named before it is created.
+  await page.getByLabel('Venta POS opcional').fill(sales[0] ?? '');
+  await page.getByText('La factura nueva es para Ferretería El Tornillo').waitFor();
+  await createFor('Ferretería El Tornillo', sales[0]);
   await press(page, 'Vista facturas');
   const unsent = page.getByRole('row', { name: sales[2] });
   await unsent.getByText('Sin enviar. Envíala en Ajustes avanzados, Enviadas.').last().waitFor();

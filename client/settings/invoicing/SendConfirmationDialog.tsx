@@ -1,7 +1,7 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import type { DianDocument } from './documents.ts';
+import { type DianDocument, describeClient } from './documents.ts';
 
 interface SendingDialogProps {
   document: DianDocument;
@@ -13,7 +13,7 @@ interface SendingDialogProps {
 export function SendConfirmationDialog({ document, onConfirm, onClose }: SendingDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const { document_type, full_number, customer_name, total_amount } = document;
+  const { document_type, full_number, customer_name, client, total_amount } = document;
   return (
     <FormDialog
       title={t('invoicing.documents.send')}
@@ -27,7 +27,7 @@ export function SendConfirmationDialog({ document, onConfirm, onClose }: Sending
       <p className="whole">
         {t('invoicing.documents.sending', {
           document: `${t(`invoicing.tests.types.${document_type}`)} ${full_number ?? ''}`,
-          client: customer_name,
+          client: describeClient({ ...client, name: customer_name }),
           total: money(total_amount),
         })}
       </p>

@@ -9,7 +9,7 @@ import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { openUndecidedField } from '../../shell/ui/openUndecidedField.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { CorrectableInvoice } from './documents.ts';
+import { type CorrectableInvoice, describeClientIn, findReplacedInvoice } from './documents.ts';
 import { SetupSection } from './SetupSection.tsx';
 import { TestPayloadDialog } from './TestPayloadDialog.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
@@ -30,6 +30,21 @@ function CorrectedInvoice() {
       value={test.correctedId}
       onChoose={correctedId => changeTest({ correctedId })}
     />
+  );
+}
+
+/** Names the customer of an invoice that replaces another one, whose tax number may have been wrong. */
+function CustomerCheck() {
+  const { t } = useTexts();
+  const { documents, test } = useInvoicingContext();
+  const client = describeClientIn(test.payload);
+  const isReplacing = test.type === 'INVOICE' && findReplacedInvoice(documents.data ?? [], test.sale);
+  if (!isReplacing || !client) return null;
+  return (
+    <Notice tone="warn">
+      <strong>{t('invoicing.tests.customer', { client })}</strong>
+      <p>{t('invoicing.tests.customerNote')}</p>
+    </Notice>
   );
 }
 
@@ -70,7 +85,7 @@ export function TestsStep() {
           checked={test.isSigned}
           onChange={event => changeTest({ isSigned: event.target.checked })}
         />
-        <div className="form-part tray">
+        <div className="whole tray stack">
           <FormHead title={t('invoicing.tests.payload')} note={t('invoicing.tests.payloadNote')}>
             <Button
               // The dialog can create the document, too.
@@ -81,6 +96,7 @@ export function TestsStep() {
               {t('invoicing.tests.editPayload')}
             </Button>
           </FormHead>
+          <CustomerCheck />
         </div>
         <ZipKeyCheck />
       </fieldset>

@@ -1,15 +1,23 @@
 import type { DianDocument as Model } from '../../../server/model/invoicing/dianDocument.ts';
+import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import type { Row } from '../../shell/records/apiTypes.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
+
+interface InvoicedSale {
+  sale_id: number;
+  invoice_number: string;
+}
 
 /** Known states are "ACCEPTED", "REJECTED" and "ERROR". Any other state is displayed as it is. */
 export type DianDocument = Row<typeof Model> & {
   customer_name: string;
+  /** The customer, in the format of the form that creates a document. */
+  client: Partial<Record<string, string>>;
   total_amount: number;
   /** Total with its accepted credit and debit notes; missing without such notes. */
   corrected_amount?: number;
   /** The invoiced sale. */
-  sale?: { invoice_number: string; status: string; replaced_by: { invoice_number: string } | null } | null;
+  sale?: (InvoicedSale & { status: string; replaced_by: InvoicedSale | null }) | null;
   /** True until the document is accepted, its e-mail sent and its credit note made. Such documents are listed first. */
   needs_attention: boolean;
   /** True if an accepted invoice, with its notes, does not match its sale, and no credit note has reversed it yet. */
@@ -45,10 +53,35 @@ export const isUnanswered = (document: DianDocument) =>
 export const isObsolete = (document: DianDocument) =>
   document.document_type !== 'INVOICE' && !document.needs_attention && !isAccepted(document);
 
+/** The sale to which the next invoice belongs: the invoiced one, or the one that replaced it. */
+const saleToInvoiceOf = ({ sale }: DianDocument) => sale?.replaced_by ?? sale;
+
+/** The invoice that a new one for this sale replaces. `name` is its receipt number or ID. */
+export const findReplacedInvoice = (documents: DianDocument[], name: string) =>
+  documents.find(document => {
+    const sale = saleToInvoiceOf(document);
+    const isNamed = [sale?.invoice_number, String(sale?.sale_id)].includes(name.trim().toUpperCase());
+    return isNamed && document.needs_attention && document.document_type === 'INVOICE';
+  });
+
+/** Name and identification number of a customer. The final consumer only has a name. */
+export const describeClient = ({ name = '', identification_number: id }: DianDocument['client']) =>
+  id && id !== sampleTestInvoicePayload.client.identification_number ? `${name} (${id})` : name;
+
+/** Describes the customer that a payload names, by default the final consumer. Empty while it is no valid JSON. */
+export function describeClientIn(payload: string): string {
+  try {
+    return describeClient({ ...sampleTestInvoicePayload.client, ...JSON.parse(payload).client });
+  } catch {
+    return '';
+  }
+}
+
 /** What an invoice needs because of its sale and its notes; undefined if nothing. */
-export function dueTextOf({ sale, credit_note_due, new_invoice_due }: DianDocument, t: Translate) {
+export function dueTextOf(document: DianDocument, t: Translate) {
+  const { credit_note_due, new_invoice_due } = document;
   if (!credit_note_due && !new_invoice_due) return undefined;
-  const { invoice_number = '' } = sale?.replaced_by ?? sale ?? {};
+  const { invoice_number = '' } = saleToInvoiceOf(document) ?? {};
   if (!credit_note_due) return t('invoicing.documents.due.newInvoice', { sale: invoice_number });
   return new_invoice_due
     ? t('invoicing.documents.due.both', { sale: invoice_number })

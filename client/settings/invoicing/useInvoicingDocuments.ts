@@ -5,7 +5,14 @@ import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useNotifyingMutation } from '../../shell/outbox/useOutboxMutation.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DIAN_NOTIFICATIONS, hasStoredCertificate } from './configuration.ts';
-import { type DianDocument, dueTextOf, hasFailed, isAccepted, visibleDocumentErrors } from './documents.ts';
+import {
+  type DianDocument,
+  dueTextOf,
+  findReplacedInvoice,
+  hasFailed,
+  isAccepted,
+  visibleDocumentErrors,
+} from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import type { useInvoicingForm } from './useInvoicingForm.ts';
 
@@ -36,6 +43,17 @@ const nextTest = (created: TestDocument): TestDocument =>
   created.sale.trim()
     ? { ...created, sale: '', correctedId: '', payload: FIRST_TEST.payload }
     : { ...created, usedPayload: created.payload };
+
+/**
+ * Payload of the next document. Until another one is typed, a new invoice begins with the customer of the invoice that it
+ * replaces.
+ */
+function payloadOf({ sale, payload }: TestDocument, documents: DianDocument[] = []): string {
+  const replaced = findReplacedInvoice(documents, sale);
+  if (!replaced || payload !== FIRST_TEST.payload) return payload;
+  // With empty fields for what the earlier customer lacks.
+  return JSON.stringify({ client: { ...sampleTestInvoicePayload.client, ...replaced.client } }, null, 2);
+}
 
 /** Polling interval in milliseconds while an e-mail is being sent. */
 const MAIL_POLL_MS = 2000;
@@ -116,7 +134,7 @@ export function useInvoicingDocuments({
   );
   return {
     documents,
-    test,
+    test: { ...test, payload: payloadOf(test, documents.data) },
     changeTest: (change: Partial<TestDocument>) => setTest(current => changedTest(current, change)),
     createTestDocument,
     /** Error about the chosen sale, until another one is typed. */

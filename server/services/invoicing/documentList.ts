@@ -1,11 +1,12 @@
 import { db } from '../../lib/database.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
-import { readKey } from '../../utils/input.ts';
+import { asJsonRecord, readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findReplacements } from '../sales/replacedSales.ts';
 import { findNumberCheck, isOfCancelledSaleSql } from './dianDocumentNumbers.ts';
 import { findStages, mayHaveArrived, UNCLEAR_STATUSES } from './documentStages.ts';
+import { clientOf } from './invoiceFromForm.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
@@ -144,6 +145,7 @@ const columnsForClient = (document: Listed) => ({
   sent_at: document.sent_at && businessInstant(document.sent_at),
   email_status: emailStatusOf(document),
   ...summaryOf(document),
+  client: clientOf(asJsonRecord(document.payload.customer)),
   ...(document.sale && showsSaleTotal(document) && { total_amount: document.sale.total_amount }),
 });
 

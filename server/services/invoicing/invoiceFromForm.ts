@@ -128,6 +128,20 @@ const customerOf = (client: JsonRecord) =>
     city_id: client.municipality_code,
   });
 
+/** Customer of an invoice, as `client` of the form that creates another one. */
+export function clientOf(customer: JsonRecord): JsonRecord {
+  const { email, email_of_client, type_document_identification_id: type } = customer;
+  return omitEmpty({
+    ...pick(customer, ['name', 'identification_number', 'phone', 'address']),
+    // Left out where the new invoice finds the same, so that a corrected number gets its own type.
+    document_type: type === IDENTITY_CARD && isPerson(customer) ? undefined : type,
+    email: email_of_client ? undefined : email,
+    organization_type: customer.type_organization_id,
+    tax_regime: customer.type_regime_id,
+    municipality_code: customer.city_id,
+  });
+}
+
 function refuse(message: string): never {
   throw new HttpError(400, message);
 }

@@ -145,6 +145,8 @@ export const invoicing: typeof es.invoicing = {
     payload: 'JSON payload',
     payloadNote: 'The content of the test has a window of its own.',
     editPayload: 'Edit payload',
+    customer: 'The new invoice is for {{client}}',
+    customerNote: 'Check the name and the identification number. Correct them in Edit payload.',
     payloadTitle: 'Test payload',
     payloadHelp: 'Change the JSON from which the DIAN test document is made.',
     amounts: 'Taxes and discounts are amounts in pesos, not percentages.',

@@ -143,6 +143,8 @@ export const invoicing = {
     payload: 'Payload JSON',
     payloadNote: 'El cuerpo de prueba queda en un modal para mantener limpia la pantalla.',
     editPayload: 'Editar payload',
+    customer: 'La factura nueva es para {{client}}',
+    customerNote: 'Revisa el nombre y la identificación. Se corrigen en Editar payload.',
     payloadTitle: 'Payload de prueba',
     payloadHelp: 'Ajusta el JSON que se usara para crear el documento de prueba DIAN.',
     amounts: 'Impuestos y descuentos son valores en pesos, no porcentajes.',
