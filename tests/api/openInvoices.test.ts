@@ -52,13 +52,13 @@ async function anInvoicingShop() {
     send,
     /** A sale, by default of one unit, with an invoice that is not sent yet. */
     async aSale(quantity = 1) {
-      const { sale_id } = (await sell(products[0] ?? 0, quantity)).body.data.sale;
+      const { sale_id, invoice_number } = (await sell(products[0] ?? 0, quantity)).body.data.sale;
       const path = `/api/pos-sales/${sale_id}`;
       const changeTo = async (units: number) => {
         const saleItems = [{ product_id: products[0], quantity: units, unit_price: 1000 }];
         expect((await owner.put(path, { saleItems, discount: 0, tax: 0 })).status).toBe(200);
       };
-      return { path, sale_id, changeTo, id: await invoice(sale_id) };
+      return { path, sale_id, invoice_number, changeTo, id: await invoice(sale_id) };
     },
     sendAnother,
     /** Sends a note over units of the goods. */
@@ -333,7 +333,7 @@ test('a note is refused for the invoice of another sale', async () => {
   const note = { document_type: 'CREDIT_NOTE', corrected_document_id: first.id };
   expect(await owner.post(`/api/dian/documents/from-sale/${second.sale_id}`, note)).toMatchObject({
     status: 409,
-    body: { message: 'Esta factura es de otra venta.', data: { field: 'sale' } },
+    body: { message: `Esta factura es de la venta ${first.invoice_number}.`, data: { field: 'sale' } },
   });
 });
 

@@ -3,6 +3,7 @@ import { toCents } from '../../../shared/amounts.ts';
 import { formatMoney } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findCompanyRecord } from '../companyRecords.ts';
 import { seriesOf } from './dianDocumentNumbers.ts';
@@ -86,7 +87,8 @@ export async function requireCorrectableInvoice(company: CompanyRecord, note: No
   }
   requireSameEnvironment(invoice, company);
   if (sale_id && invoice.sale_id && sale_id !== invoice.sale_id) {
-    throw new HttpError(409, 'Esta factura es de otra venta.', { field: 'sale' });
+    const invoiced = await PosSale.findByKey(invoice.sale_id, { columns: ['invoice_number'] });
+    throw new HttpError(409, `Esta factura es de la venta ${invoiced?.invoice_number}.`, { field: 'sale' });
   }
   if (document_type === 'CREDIT_NOTE') {
     await requireRemainder(invoice, summaryOf({ payload: noteContentsOf(note, invoice) }).total_amount);

@@ -121,7 +121,7 @@ export const refusals: typeof es.refusals = {
   'Este documento ya se está enviando. Consulta el estado.':
     'This document is being sent already. Ask for its status.',
   'Ninguna venta tiene este número.': 'No sale has this number.',
-  'Esta factura es de otra venta.': 'This invoice belongs to another sale.',
+  'Esta factura es de la venta {{sale}}.': 'This invoice belongs to the sale {{sale}}.',
   'En producción no se factura el ejemplo. Elige una venta o escribe los datos de la factura.':
     'In production the sample is not invoiced. Choose a sale or enter the data of the invoice.',
   'La venta está anulada.': 'The sale was cancelled.',
