@@ -324,7 +324,51 @@ test('a refused credit note is not needed any more when its sale is changed back
   expect(needsIn(await list())).toMatchObject([{ id }, { id: refused }]);
   await changeTo(2);
   expect(needsIn(await list())).toEqual([]);
+  billing.answers = undefined;
+  expect((await send(refused)).status).toBe(409);
 });
+
+test.each([
+  { document: 'the invoice of a cancelled sale', isNote: false },
+  { document: 'the credit note for a sale that was changed back', isNote: true },
+])(
+  '$document that was never answered is needed until the billing service does not find it',
+  async ({ isNote }) => {
+    const { owner, aSale, send, invoice, list } = await anInvoicingShop();
+    const { id, sale_id, path, changeTo } = await aSale(2);
+    if (isNote) await send(id);
+    await changeTo(1);
+    const lost = isNote
+      ? await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id })
+      : id;
+    const answering = (answer: typeof hangsUp) => {
+      billing.answers = ({ call }, response) => /notes$|invoices$|documents/.test(call) && answer(response);
+    };
+    answering(hangsUp);
+    await send(lost);
+    if (isNote) await changeTo(2);
+    else await owner.post(`${path}/cancel`);
+    const ask = async () => (await owner.post(`/api/dian/documents/${lost}/status`)).body.message;
+    const unanswered = [{ id: lost, credit_note_due: false, new_invoice_due: false }];
+    // A proxy before the billing service answers without a message.
+    for (const answer of [hangsUp, says(502), says(404)]) {
+      answering(answer);
+      await ask();
+      expect(needsIn(await list())).toEqual(unanswered);
+    }
+    answering(says(404, { message: 'Not found' }));
+    expect(await ask()).toBe('El servicio de facturación no encuentra el documento.');
+    expect(needsIn(await list())).toEqual([]);
+    // Needed again, it may still have arrived and is sent unchanged.
+    if (isNote) await owner.post(`${path}/cancel`);
+    else await owner.put(path, { status: 'COMPLETED' });
+    expect(needsIn(await list())).toContainEqual(unanswered[0]);
+    expect(await ask()).toContain('Envíalo de nuevo');
+    billing.answers = undefined;
+    expect((await send(lost)).body.data.status).toBe('ACCEPTED');
+    expect(needsIn(await list())).toEqual([]);
+  },
+);
 
 test('a note is refused for the invoice of another sale', async () => {
   const { owner, aSale, send } = await anInvoicingShop();

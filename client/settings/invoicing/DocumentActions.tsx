@@ -21,7 +21,14 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const { stored, documents, isReady, actingOn, runDocumentAction, checkZipKeyStatus } =
     useInvoicingContext();
   const [isAsking, ask] = useState(false);
-  const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at, total_amount } = document;
+  const {
+    dian_document_id: id,
+    dian_track_id: trackId,
+    zip_file_name,
+    sent_at,
+    total_amount,
+    is_needed,
+  } = document;
   const send = () => runDocumentAction.mutate({ id, action: 'send', seen: { total_amount } });
   // Reads the stored environment first, because it may have been switched to production in another window. Without it,
   // nothing is sent.
@@ -57,13 +64,13 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
           {
             icon: PenLine,
             label: t('invoicing.documents.sign'),
-            isDisabled,
+            isDisabled: isDisabled || !is_needed,
             onChoose: () => runDocumentAction.mutate({ id, action: 'sign' }),
           },
           {
             icon: Send,
             label: t('invoicing.documents.send'),
-            isDisabled,
+            isDisabled: isDisabled || !is_needed,
             onChoose: () => sending.mutate(),
           },
           zip_file_name ? byZipKey : byDocument,

@@ -20,6 +20,8 @@ export type DianDocument = Row<typeof Model> & {
   sale?: (InvoicedSale & { status: string; replaced_by: InvoicedSale | null }) | null;
   /** True until the document is accepted, its e-mail sent and its credit note made. Such documents are listed first. */
   needs_attention: boolean;
+  /** False for an invoice of a cancelled sale, and for a note if another replaced it or its sale is as it was. */
+  is_needed: boolean;
   /** True if an accepted invoice, with its notes, does not match its sale, and no credit note has reversed it yet. */
   credit_note_due: boolean;
   /** True if the sale, or the one by which it was replaced, has no invoice. */
@@ -41,17 +43,22 @@ export interface ZipKeyStatusResult {
 export const isAccepted = ({ status }: DianDocument) => status === 'ACCEPTED';
 export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || status === 'ERROR';
 
-/** True for a document that still has to be sent, unlike the invoice of a cancelled sale that was sold again. */
-export const isUnsent = ({ needs_attention, sent_at, new_invoice_due }: DianDocument) =>
-  needs_attention && !sent_at && !new_invoice_due;
+export const isUnsent = ({ needs_attention, is_needed, sent_at }: DianDocument) =>
+  needs_attention && is_needed && !sent_at;
 
-/** True for a document that was sent and may have arrived, although no answer says so. */
+/**
+ * True for a document that was sent and may have arrived, although no answer says so. After an error it can be sent again,
+ * if it is still needed.
+ */
 export const isUnanswered = (document: DianDocument) =>
-  document.needs_attention && document.sent_at !== null && !isAccepted(document) && !hasFailed(document);
+  document.needs_attention &&
+  document.sent_at !== null &&
+  !isAccepted(document) &&
+  (!hasFailed(document) || (document.status === 'ERROR' && !document.is_needed));
 
-/** True for a note that was not accepted and is not needed any more: another replaced it, or its sale is as it was. */
+/** True for a document that was not accepted and is not needed any more. */
 export const isObsolete = (document: DianDocument) =>
-  document.document_type !== 'INVOICE' && !document.needs_attention && !isAccepted(document);
+  !document.needs_attention && !document.is_needed && !isAccepted(document);
 
 /** The sale to which the next invoice belongs: the invoiced one, or the one that replaced it. */
 const saleToInvoiceOf = ({ sale }: DianDocument) => sale?.replaced_by ?? sale;

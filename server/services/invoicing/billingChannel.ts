@@ -36,9 +36,10 @@ function callCompanyApi(
 /** Statuses that mean "document unknown" or "status query not supported". A refused key arrives as 502. */
 const UNKNOWN_DOCUMENT_STATUSES = [400, 404, 405, 410, 501, 502];
 
-function undefinedIfUnknown(error: unknown): undefined {
-  if (error instanceof DianBillingError && UNKNOWN_DOCUMENT_STATUSES.includes(error.status)) return;
-  throw error;
+/** Null if the service itself says that it does not have the document. A 404 without a message may come from a proxy. */
+function noStateOf(error: unknown): null | undefined {
+  if (!(error instanceof DianBillingError && UNKNOWN_DOCUMENT_STATUSES.includes(error.status))) throw error;
+  return error.status === 404 && messageIn(error.details) ? null : undefined;
 }
 
 const WITHOUT_MAIL = { send_email: false, email: undefined };
@@ -100,8 +101,8 @@ export const billingChannel: InvoicingChannel = {
   },
 
   async findState(company, { submission_key }) {
-    const reply = await callCompanyApi(company, `documents/${submission_key}`).catch(undefinedIfUnknown);
-    if (statusIn(reply)) return reply;
+    const reply = await callCompanyApi(company, `documents/${submission_key}`).catch(noStateOf);
+    if (reply === null || statusIn(reply)) return reply;
     // Reports an error message such as "El certificado está vencido." instead of "document unknown".
     if (messageIn(reply) && asJsonRecord(reply).success !== false) requireUnderstood(reply);
     return undefined;

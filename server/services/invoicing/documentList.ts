@@ -62,6 +62,7 @@ async function findDocumentsForClient(selection: Selection, limit: number) {
       ...(!mayHaveArrived(document) && !hasValidNumber(document) && { full_number: null }),
       ...(remainder !== undefined && { corrected_amount: remainder / 100 }),
       needs_attention: urgency !== 0,
+      is_needed: document.due !== 'NOTHING' && !isOfCancelledSale(document),
       credit_note_due: isDue && document.due !== 'NEW_INVOICE',
       new_invoice_due: isDue && document.due !== 'CREDIT_NOTE',
     };
@@ -103,7 +104,7 @@ const urgencySql = `CASE
   WHEN status = 'ACCEPTED' THEN CASE
     WHEN email_status IN ('WAITING', 'SENDING') AND environment <> 'HABILITATION' THEN 1
     ELSE 0 END
-  WHEN due = 'NOTHING' OR (is_submitted = 0 AND ${isOfCancelledSaleSql}) THEN 0
+  WHEN (is_submitted = 0 OR status = 'NOT_FOUND') AND (due = 'NOTHING' OR ${isOfCancelledSaleSql}) THEN 0
   WHEN status IN ('DRAFT', :unclear) THEN 2
   ELSE 1 END`;
 
@@ -148,6 +149,10 @@ const columnsForClient = (document: Listed) => ({
   client: clientOf(asJsonRecord(document.payload.customer)),
   ...(document.sale && showsSaleTotal(document) && { total_amount: document.sale.total_amount }),
 });
+
+/** Like `isOfCancelledSaleSql`. */
+const isOfCancelledSale = ({ document_type, sale_id, sale }: Listed) =>
+  document_type === 'INVOICE' && sale_id !== null && (!sale || sale.status === 'CANCELLED');
 
 /** An unsent document shows the current total of its sale, unless it reverses an invoice. */
 const showsSaleTotal = (document: Listed) =>

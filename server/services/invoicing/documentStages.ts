@@ -34,8 +34,11 @@ export const STAGES = {
   credited: { onSend: 'query', onNewInvoice: 'allow' },
 } as const satisfies Record<string, StageRules>;
 
-/** Earlier versions stored READY for documents that the billing service did not find. */
-export const UNCLEAR_STATUSES = ['SENDING', 'ERROR', 'REJECTED', 'READY'];
+/**
+ * NOT_FOUND: the billing service says that it does not have a document that is not needed any more. Earlier versions
+ * stored READY for documents that it did not find.
+ */
+export const UNCLEAR_STATUSES = ['SENDING', 'ERROR', 'REJECTED', 'READY', 'NOT_FOUND'];
 
 type SendingState = Pick<DocumentRecord, 'sent_at' | 'status' | 'is_submitted'>;
 

@@ -1,5 +1,5 @@
 import { toCents } from '../../../shared/amounts.ts';
-import { below } from '../../lib/model/conditions.ts';
+import { below, not } from '../../lib/model/conditions.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { asJsonRecord } from '../../utils/input.ts';
@@ -104,16 +104,18 @@ function dueOf({ stage, isMatch }: ComparedInvoice, isNewInvoiceDue: boolean): D
 async function storeDue(invoice: ListedDocument, due: Due) {
   const neededNote = needsNote(invoice);
   await invoice.save({ due });
-  if (neededNote && !needsNote(invoice)) await dismissNotes(invoice);
+  if (neededNote && !needsNote(invoice)) await updateNotes(invoice, 'NOTHING');
+  // No other note can be made in place of one that may have arrived.
+  if (!neededNote && needsNote(invoice)) await updateNotes(invoice, null, { is_submitted: true });
 }
 
 const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
 
-/** Marks notes of an invoice that were refused or never sent as not needed any more. */
-const dismissNotes = ({ dian_document_id }: ListedDocument, which: object = {}) =>
+/** Stores for notes of an invoice that were not accepted whether they are needed: null or NOTHING. */
+const updateNotes = ({ dian_document_id }: ListedDocument, due: null | 'NOTHING', which: object = {}) =>
   DianDocument.update(
-    { due: 'NOTHING' },
-    { ...which, corrected_document_id: dian_document_id, is_submitted: false },
+    { due },
+    { status: not('ACCEPTED'), ...which, corrected_document_id: dian_document_id },
   );
 
 /** Updates what invoices need after a document was accepted: an invoice, or a note for one. */
@@ -124,7 +126,7 @@ export async function updateAfterAcceptance(accepted: DocumentRecord) {
   const [corrected] = await findStages([invoice]);
   // No other note can be sent for a reversed invoice. Otherwise the accepted one replaces those that were refused before.
   const replaced = { document_type, status: 'REJECTED', dian_document_id: below(dian_document_id) };
-  await dismissNotes(invoice, corrected?.stage === 'credited' ? {} : replaced);
+  await updateNotes(invoice, 'NOTHING', corrected?.stage === 'credited' ? {} : replaced);
   await updateInvoicesOfSale(invoice);
 }
 

@@ -25,7 +25,10 @@ export interface InvoicingChannel {
   /** Throws if the company lacks required data. Returns it with its account at the billing service. */
   requireReady(company: CompanyRecord): Promise<CompanyRecord>;
   send(company: CompanyRecord, document: DocumentRecord): Promise<unknown>;
-  /** Status of the document. Undefined if it is unknown, which does not prove that the document never arrived. */
+  /**
+   * Status of the document. Null if the billing service says that it does not have the document, undefined if it cannot
+   * tell. Neither proves that the document never arrived.
+   */
   findState(company: CompanyRecord, document: DocumentRecord): Promise<unknown>;
   findZipKeyState(company: CompanyRecord, zipKey: string): Promise<unknown>;
 }

@@ -2,6 +2,7 @@ import { isNote } from '../../../shared/documentTypes.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { runExclusive } from '../../lib/runExclusive.ts';
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
@@ -59,6 +60,7 @@ function markAsSending(
     if (document.is_submitted !== is_submitted || onSend === 'query') {
       throw new HttpError(409, 'Este documento ya se está enviando. Consulta el estado.');
     }
+    if (document.due === 'NOTHING') throw new HttpError(409, 'Esta nota ya no hace falta.');
     const isRepeated = onSend === 'resend';
     if (isRepeated) requireSameEnvironment(document, company);
     await document.save({
@@ -116,18 +118,24 @@ export async function tryRefreshDocument(document: DocumentRecord): Promise<Docu
   }
 }
 
-/** Queries the document's status. Undefined if it is unknown, which does not prove that the document never arrived. */
-async function requestStatus(document: DocumentRecord): Promise<DocumentRecord | undefined> {
+/** Queries the document's status. Null or undefined if it is unknown, as from `findState`. */
+async function requestStatus(document: DocumentRecord): Promise<DocumentRecord | null | undefined> {
   const reply = await invoicingChannel().findState(await getCompany(document.company_id), document);
-  return reply === undefined ? undefined : storeReply(document, reply);
+  return reply === undefined || reply === null ? reply : storeReply(document, reply);
 }
 
 export async function refreshDocument(document: DocumentRecord): Promise<DocumentRecord> {
   if (!mayHaveArrived(document)) return document;
   const known = await requestStatus(document);
   if (known) return known;
-  const canGoAgain = stageOf(document) === 'unclear' && !(await isOfCancelledSale(document));
-  throw new HttpError(404, canGoAgain ? SEND_AGAIN : NOT_FOUND);
+  const isUnclear = stageOf(document) === 'unclear';
+  const isNeeded = document.due !== 'NOTHING' && !(await isOfCancelledSale(document));
+  if (isUnclear && !isNeeded && known === null) {
+    // The list no longer asks for it, unless its sale is restored.
+    const { dian_document_id, status } = document;
+    await DianDocument.update({ status: 'NOT_FOUND' }, { dian_document_id, status });
+  }
+  throw new HttpError(404, isUnclear && isNeeded ? SEND_AGAIN : NOT_FOUND);
 }
 
 /** Credit notes are excluded, because they can still be sent for a cancelled sale. */

@@ -96,6 +96,7 @@ export const refusals: typeof es.refusals = {
     'The billing service did not answer. Try again in a few minutes.',
   'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.':
     'The billing service gave an answer that makes no sense. Ask for the status.',
+  'Esta nota ya no hace falta.': 'This note is not needed any more.',
   'El servicio de facturación no encuentra el documento.': 'The billing service cannot find the document.',
   'El servicio de facturación no encuentra el documento. Envíalo de nuevo en Ajustes avanzados, Enviadas: conserva su número.':
     'The billing service cannot find the document. Send it again under Advanced settings, Sent: it keeps its number.',
