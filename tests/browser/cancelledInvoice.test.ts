@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { findAccessibilityViolations } from '../support/browser.ts';
 import { setUpInvoicing } from '../support/invoicing.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -42,10 +43,17 @@ test.each([
   await page.getByRole('listitem', { name: 'Venta anulada: falta la nota crédito' }).waitFor();
   await page.getByText('Hasta 100 documentos').waitFor();
 
-  // With its credit note, the invoice no longer counts.
+  // With its credit note, the invoice no longer counts, nor does a note that was refused before.
   const form = { document_type: 'CREDIT_NOTE', corrected_document_id: data.dian_document_id };
-  const note = await owner.post(`/api/dian/documents/from-sale/${sale_id}`, form);
-  await owner.post(`/api/dian/documents/${note.body.data.dian_document_id}/send`);
+  const makeNote = async (): Promise<number> =>
+    (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, form)).body.data.dian_document_id;
+  const refused = { status: 'REJECTED', sent_at: formatBusinessDateTime() };
+  await DianDocument.update(refused, { dian_document_id: await makeNote() });
+  await page.getByRole('button', { name: 'Actualizar' }).click();
+  const errors = page.getByText('1 con error DIAN');
+  await errors.waitFor();
+  await owner.post(`/api/dian/documents/${await makeNote()}/send`);
   await page.getByRole('button', { name: 'Actualizar' }).click();
   await page.getByRole('row', { name: 'SETP990000000' }).getByText('Con sus notas: $ 0').waitFor();
+  await errors.waitFor({ state: 'hidden' });
 });

@@ -3,7 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { DocumentsTable } from './DocumentsTable.tsx';
-import { hasFailed, isRealInvoice } from './documents.ts';
+import { hasOpenError, isRealInvoice } from './documents.ts';
 import { MAX_DOCUMENTS } from './electronicInvoicingApi.ts';
 import { InvoiceEmailSettingsCard } from './InvoiceEmailSettingsCard.tsx';
 import { IssuerFields } from './IssuerFields.tsx';
@@ -81,7 +81,7 @@ function InvoicingSums({ invoices }: { invoices: number | undefined }) {
         <dt className="note">{t('invoicing.invoices.failed')}</dt>
         <dd>
           {
-            documents.data?.filter(each => hasFailed(each) || each.credit_note_due || each.new_invoice_due)
+            documents.data?.filter(each => hasOpenError(each) || each.credit_note_due || each.new_invoice_due)
               .length
           }
         </dd>

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge, Notice } from '../../shell/ui/Signs.tsx';
 import { hasStoredCertificate, type MissingInvoicingField } from './configuration.ts';
-import { hasFailed } from './documents.ts';
+import { hasOpenError } from './documents.ts';
 import { SetupSection } from './SetupSection.tsx';
 import { useInvoicingContext } from './useInvoicingSetup.ts';
 
@@ -13,7 +13,7 @@ const MAX_SHOWN_FIELDS = 8;
 export function SetupStatus() {
   const { t } = useTexts();
   const { settings, environment, missing, isReady, documents, lastError } = useInvoicingContext();
-  const failed = documents.data?.filter(hasFailed).length ?? 0;
+  const failed = documents.data?.filter(hasOpenError).length ?? 0;
   return (
     <div className="parts">
       <SetupSection title={t('invoicing.status.title')}>

@@ -60,6 +60,8 @@ export const isUnanswered = (document: DianDocument) =>
 export const isObsolete = (document: DianDocument) =>
   !document.needs_attention && !document.is_needed && !isAccepted(document);
 
+export const hasOpenError = (document: DianDocument) => hasFailed(document) && !isObsolete(document);
+
 /** The sale to which the next invoice belongs: the invoiced one, or the one that replaced it. */
 const saleToInvoiceOf = ({ sale }: DianDocument) => sale?.replaced_by ?? sale;
 
