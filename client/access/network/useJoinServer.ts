@@ -6,6 +6,15 @@ import { probeServerHealth } from '../../shell/start/serverReadiness.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { notifyAndReload } from './notifyAndReload.ts';
 
+/** Address of the server. An address that was copied from a browser also contains the path of a page. */
+async function findServer(address: string): Promise<string> {
+  const addresses = [address, new URL(address).origin];
+  const areHealthy = await Promise.all(addresses.map(each => probeServerHealth(each)));
+  const server = addresses.find((_, index) => areHealthy[index]);
+  if (server) return server;
+  throw new Error('No server answers there');
+}
+
 /** Connects this device to the server of another one, whose address is typed or scanned. */
 export function useJoinServer({ onFailure }: { onFailure: () => void }) {
   const { t } = useTexts();
@@ -15,10 +24,7 @@ export function useJoinServer({ onFailure }: { onFailure: () => void }) {
     onFailure();
   };
   const joining = useMutation({
-    mutationFn: async (server: string) => {
-      if (!(await probeServerHealth(server))) throw new Error('No server answers there');
-      connectToWorkspaceServer(server);
-    },
+    mutationFn: async (server: string) => connectToWorkspaceServer(await findServer(server)),
     onSuccess: () => notifyAndReload('/login', t('workNetwork.join.done'), t('workNetwork.join.doneDesc')),
     onError: () => fail('failed'),
   });

@@ -43,7 +43,7 @@ async function openShop(): Promise<string> {
 }
 
 async function typeAddress(page: Page, shop: string) {
-  await fill(page, 'Dirección del servidor', ` ${shop.replace('http://', '')}/api/ `);
+  await fill(page, 'Dirección del servidor', ` ${shop.replace('http://', '')}/login `);
   await press(page, 'Conectar');
 }
 
