@@ -38,6 +38,11 @@ test('a sale that breaks a rule is refused with the reason, and leaves no trace'
       { saleItems: [{ ...item, product_id: stranger.products[0] }] },
       `Product not found: ${stranger.products[0]}`,
     ],
+    // After a backup was restored, a new product has the key of the one that was ordered.
+    [
+      { saleItems: [{ ...item, product_created_at: '2026-01-05 10:00:00' }] },
+      `Product not found: ${product}`,
+    ],
     [{ location_id: stranger.location_id }, 'Location not found'],
     [{ client_id: stranger.client_id }, 'Client not found'],
     [{ cashier_id: stranger.owner.user.user_id }, 'Cashier not found'],
@@ -56,6 +61,9 @@ test('a sale that breaks a rule is refused with the reason, and leaves no trace'
     expect(await shop.sell(product, 1, { terminal_id })).toMatchObject({ status: 403 });
   }
   expect(await readSaleEffects(shop)).toEqual(before);
+  const [{ created_at }] = (await shop.owner.get('/api/products/dropdown/all')).body.data;
+  const saleItems = [{ ...item, product_created_at: created_at }];
+  expect((await shop.sell(product, 1, { saleItems })).status).toBe(201);
 });
 
 test.each([

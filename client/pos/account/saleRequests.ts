@@ -64,6 +64,7 @@ function knownClientOf(bill: Bill, client_id: number | null) {
 function itemOf(line: CartLine) {
   const {
     product_id,
+    product,
     sold_item_id,
     presentation,
     quantity,
@@ -75,6 +76,7 @@ function itemOf(line: CartLine) {
   const { discount, tax } = amountsOf(line);
   return {
     product_id,
+    product_created_at: product.created_at,
     sold_item_id,
     presentation_id: presentation?.presentation_id,
     presentation_name: presentation?.name,

@@ -55,10 +55,12 @@ export async function buildSaleItemsData(
   // If a request identifies sold lines by key, all others are new. Earlier clients send no keys.
   const hasSoldKeys = requested.some(line => line.sold_item_id);
 
-  const lines = requested.map(({ sold_item_id, ...line }) => {
+  const lines = requested.map(({ sold_item_id, product_created_at, ...line }) => {
     const { product_id, presentation_id } = line;
     const product = products.get(product_id);
-    if (!product || (product.deleted_at && !held.has(product_id))) {
+    // After a backup was restored, new products get the keys of lost ones.
+    const isReplaced = product_created_at !== undefined && product_created_at !== product?.created_at;
+    if (!product || isReplaced || (product.deleted_at && !held.has(product_id))) {
       throw new HttpError(404, `Product not found: ${product_id}`);
     }
     const presentation = presentations.get(presentation_id ?? 0);
@@ -94,7 +96,7 @@ export async function findProducts(
 ): Promise<Products> {
   const found = await Product.findAll({
     where: { company_id, product_id: [...new Set(lines.map(line => line.product_id))] },
-    columns: ['product_id', 'name', 'cost_price', 'item_type', 'deleted_at'],
+    columns: ['product_id', 'name', 'cost_price', 'item_type', 'deleted_at', 'created_at'],
     lock: 'shared',
   });
   return new Map(found.map(product => [product.product_id, product]));
@@ -108,7 +110,7 @@ async function findPresentations(companyId: number, lines: { presentation_id: nu
 }
 
 /** Line as the request describes it, before values from the catalog are added. */
-export type RequestedLine = Omit<ReturnType<typeof readLine>, 'sold_item_id'>;
+export type RequestedLine = Omit<ReturnType<typeof readLine>, 'sold_item_id' | 'product_created_at'>;
 
 function readLine(item: LineForm) {
   const product_id = readKey(item.product_id);
@@ -130,6 +132,7 @@ function readLine(item: LineForm) {
     tax_rate: readRate(item.tax_rate),
     presentation_id: readKey(item.presentation_id) ?? null,
     sold_item_id: readKey(item.sold_item_id),
+    product_created_at: item.product_created_at,
     ...readSnapshot(item),
   };
 }

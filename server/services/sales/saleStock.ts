@@ -13,7 +13,7 @@ import type { SaleLine } from './saleLines.ts';
 /** Current products by key. */
 export type Products = ReadonlyMap<
   number,
-  Pick<RecordOf<typeof Product>, 'name' | 'item_type' | 'cost_price' | 'deleted_at'>
+  Pick<RecordOf<typeof Product>, 'name' | 'item_type' | 'cost_price' | 'deleted_at' | 'created_at'>
 >;
 
 type StockLine = Pick<SaleLine, 'product_id' | 'item_type' | 'quantity' | 'presentation_equivalence_units'>;
