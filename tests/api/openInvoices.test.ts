@@ -392,10 +392,13 @@ test.each([
   await send(id);
   // Notes do not change the customer of their invoice.
   for (const type of ['CREDIT_NOTE', 'DEBIT_NOTE']) await sendNote(id, type, 1);
-  expect(needsIn(await list())).toEqual([]);
+  const invoiced = async () => (await list()).find(({ dian_document_id }) => dian_document_id === id);
+  expect([needsIn(await list()), await invoiced()]).toMatchObject([[], { is_of_other_client: false }]);
   expect((await owner.put(`/api/pos-sales/${sale_id}`, { client_id })).status).toBe(200);
   const due = { id, credit_note_due: true, new_invoice_due: true };
   expect(needsIn(await list())).toEqual(given.isDue ? [due] : []);
+  // The next invoice does not begin with the customer of this one.
+  expect(await invoiced()).toMatchObject({ is_of_other_client: true });
 });
 
 test('credit notes never take back more than their invoice', async () => {

@@ -13,6 +13,8 @@ export type DianDocument = Row<typeof Model> & {
   customer_name: string;
   /** The customer, in the format of the form that creates a document. */
   client: Partial<Record<string, string>>;
+  /** True if the sale, or the one by which it was replaced, belongs to another client now. */
+  is_of_other_client: boolean;
   total_amount: number;
   /** Total with its accepted credit and debit notes; missing without such notes. */
   corrected_amount?: number;
@@ -70,7 +72,8 @@ export const findReplacedInvoice = (documents: DianDocument[], name: string) =>
   documents.find(document => {
     const sale = saleToInvoiceOf(document);
     const isNamed = [sale?.invoice_number, String(sale?.sale_id)].includes(name.trim().toUpperCase());
-    return isNamed && document.needs_attention && document.document_type === 'INVOICE';
+    const isReplaceable = document.new_invoice_due || (document.needs_attention && !isAccepted(document));
+    return isNamed && isReplaceable && document.document_type === 'INVOICE';
   });
 
 /** Name and identification number of a customer. The final consumer only has a name. */

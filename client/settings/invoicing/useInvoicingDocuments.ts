@@ -46,13 +46,15 @@ const nextTest = (created: TestDocument): TestDocument =>
 
 /**
  * Payload of the next document. Until another one is typed, a new invoice begins with the customer of the invoice that it
- * replaces.
+ * replaces, unless the sale has moved to another client.
  */
 function payloadOf({ sale, payload }: TestDocument, documents: DianDocument[] = []): string {
   const replaced = findReplacedInvoice(documents, sale);
   if (!replaced || payload !== FIRST_TEST.payload) return payload;
+  const { client, is_of_other_client } = replaced;
   // With empty fields for what the earlier customer lacks.
-  return JSON.stringify({ client: { ...sampleTestInvoicePayload.client, ...replaced.client } }, null, 2);
+  const next = { ...sampleTestInvoicePayload.client, ...(!is_of_other_client && client) };
+  return JSON.stringify({ client: next }, null, 2);
 }
 
 /** Polling interval in milliseconds while an e-mail is being sent. */

@@ -55,9 +55,14 @@ async function findDocumentsForClient(selection: Selection, limit: number) {
     const remainder = remainders.get(document);
     const urgency = urgencies.get(document.dian_document_id);
     const isDue = urgency === DUE;
+    const { sale, payload } = document;
+    const replaced_by = sale && saleToInvoiceOf(sale);
+    // Invoices of earlier versions do not contain the client.
+    const { client_id = sale?.client_id } = payload;
     return {
       ...columnsForClient(document),
-      sale: document.sale && { ...document.sale, replaced_by: saleToInvoiceOf(document.sale) },
+      sale: sale && { ...sale, replaced_by },
+      is_of_other_client: client_id !== (replaced_by ?? sale)?.client_id,
       // Gets its number when it is sent.
       ...(!mayHaveArrived(document) && !hasValidNumber(document) && { full_number: null }),
       ...(remainder !== undefined && { corrected_amount: remainder / 100 }),
@@ -134,7 +139,9 @@ const findWithSales = (keys: number[]) =>
   DianDocument.findByKeys(keys, {
     without: ['files'],
     include: {
-      sale: { columns: ['sale_id', 'original_sale_id', 'invoice_number', 'total_amount', 'status'] },
+      sale: {
+        columns: ['sale_id', 'original_sale_id', 'invoice_number', 'client_id', 'total_amount', 'status'],
+      },
     },
   });
 

@@ -11,7 +11,7 @@ const seriesOf = ({ original_sale_id, sale_id }: Sale) => original_sale_id ?? sa
 
 /** All sales of the given series, the oldest first. One query for both columns would read the whole table. */
 async function findMembers(series: readonly number[]) {
-  const columns = ['sale_id', 'original_sale_id', 'invoice_number', 'status'] as const;
+  const columns = ['sale_id', 'original_sale_id', 'invoice_number', 'client_id', 'status'] as const;
   const originals = await PosSale.findAll({ where: { sale_id: series }, columns });
   const replacements = await PosSale.findAll({ where: { original_sale_id: series }, columns });
   return [...originals, ...replacements].sort((one, other) => one.sale_id - other.sale_id);
@@ -38,7 +38,11 @@ export async function findReplacements(sales: readonly Sale[]) {
   const valid = await findValidSales([...new Set(cancelled.map(seriesOf))]);
   return (sale: Sale) => {
     const replacements = (sale.status === 'CANCELLED' && valid.get(seriesOf(sale))) || [];
-    return replacements.map(({ sale_id, invoice_number }) => ({ sale_id, invoice_number }));
+    return replacements.map(({ sale_id, invoice_number, client_id }) => ({
+      sale_id,
+      invoice_number,
+      client_id,
+    }));
   };
 }
 
