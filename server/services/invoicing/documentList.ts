@@ -100,8 +100,8 @@ const DUE = 3;
 /**
  * SQL value that sorts the list: above 0 if a document needs something. Missing credit notes and invoices come before
  * everything else, because the shop pays tax on cancelled sales. Documents that wait for an answer or an e-mail come last,
- * because there may be hundreds. Documents that were only tests, whose sale was cancelled before they were sent, or that
- * were replaced, need nothing.
+ * because there may be hundreds. Nothing is needed by documents that were only tests, or that were replaced or whose sale
+ * was cancelled, if they were never sent or the billing service does not have them.
  */
 const urgencySql = `CASE
   WHEN environment <> :environment THEN 0
