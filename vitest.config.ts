@@ -15,13 +15,13 @@ class LongestFirst extends BaseSequencer {
 export default defineConfig({
   test: {
     sequence: { sequencer: LongestFirst },
-    // One more than by default, because browser tests often wait for the page.
-    maxWorkers: '100%',
+    // Each browser keeps more than one core busy: with more workers, every test is slower, and the run not quicker.
+    maxWorkers: '75%',
     // What the server prints matters where a test fails.
     silent: 'passed-only',
     globalSetup: 'tests/support/testFolder.ts',
     projects: [
-      project('unit', 'unit', { experimental: {} }),
+      project('unit', 'unit', { isolate: false, experimental: {} }),
       // Each process loads the server once for all of its files, but for those that change what companies share.
       ...onEachDatabase('api', { isolate: false }),
       ...onEachDatabase('alone'),

@@ -389,8 +389,11 @@ barTest(
       return dialog.dismiss();
     });
     await restore('Caja 2', async () => {
+      const place = till.page.url();
       await till.press('Volver atrás');
       await expect.poll(() => questions).toHaveLength(1);
+      // The refused navigation is undone by another one, which takes a moment.
+      await till.page.waitForFunction(url => location.href === url, place);
       await till.page.goBack();
       await expect.poll(() => questions).toHaveLength(2);
       expect(questions.at(-1)).toMatch(

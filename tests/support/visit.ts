@@ -14,24 +14,28 @@ export async function visit(place: string, { shell, person, ...options }: Visit 
   const context = await openBrowser({ baseURL: address, ...options });
   if (shell) await context.addInitScript(shell);
   const page = await context.newPage();
-  if (person) await signIn(page, person);
+  // Runs before the client, which finds the session on its first load.
+  const signingIn = person && (await page.addInitScript(storeSession, sessionOf(person)));
   await page.goto(place);
+  await signingIn?.dispose();
   return page;
 }
 
+const sessionOf = ({ token, user }: Person) => ({ token, user });
+
+/** Runs in the page. */
+function storeSession({ token, user }: ReturnType<typeof sessionOf>) {
+  localStorage.setItem('token', token);
+  localStorage.setItem('user', JSON.stringify(user));
+}
+
 /**
- * Stores the user's session in localStorage. Leaves the client for a page of the same origin, because the client loads
- * itself again when it notices another session. The next page load uses the session.
+ * Stores the session of another user in localStorage. Leaves the client for a page of the same origin, because the client
+ * loads itself again when it notices another session. The next page load uses the session.
  */
-export async function signIn(page: Page, { token, user }: Person) {
+export async function signIn(page: Page, person: Person) {
   await page.goto('/health');
-  await page.evaluate(
-    session => {
-      localStorage.setItem('token', session.token);
-      localStorage.setItem('user', JSON.stringify(session.user));
-    },
-    { token, user },
-  );
+  await page.evaluate(storeSession, sessionOf(person));
 }
 
 /** localStorage key of the open accounts of a terminal. */
