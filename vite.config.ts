@@ -21,6 +21,7 @@ const FILES = [
     test: /lucide|hook-form|icon.svg|shell.(Lang|records.(lists|validationRules)|ui.(Choices|Field|Form|LazyDialog)\.)/,
   },
   { name: 'desk', test: /radix|bill.money|client.shell.(?!texts)/ },
+  { name: 'till', test: /client.(app|pos|catalog)/, minShareCount: 2 },
 ];
 
 export default defineConfig(({ mode }) => {
