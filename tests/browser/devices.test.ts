@@ -166,7 +166,7 @@ function framelessWindow() {
       close: ask('close'),
     },
     navigation: {
-      getState: async () => ({ canGoBack: history.length > 2, canGoForward: false }),
+      getState: async () => ({ canGoBack: history.length > 1, canGoForward: false }),
       back: async () => history.back(),
       reload: () => location.reload(),
     },
