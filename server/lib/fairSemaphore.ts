@@ -21,6 +21,8 @@ export const currentCaller = (): CallerName => callers.getStore();
 
 /** Half-life of a caller's usage: older usage counts less. */
 const HALF_LIFE_MS = 10_000;
+/** Work that has just started counts in advance. Otherwise a caller with many requests would get several slots at once. */
+const EXPECTED_MS = 1000;
 /** Usage below this limit is removed. A caller can be a single request, and there are thousands. */
 const NEGLIGIBLE_MS = 100;
 
@@ -36,6 +38,11 @@ class Usage {
   get time(): number {
     const elapsed = performance.now() - this.#since;
     return this.#time * 0.5 ** (elapsed / HALF_LIFE_MS) + this.slots * elapsed;
+  }
+
+  /** The waiting caller for whom this is lowest gets the next slot. */
+  get expectedTime(): number {
+    return this.time + this.slots * EXPECTED_MS;
   }
 
   get isNegligible(): boolean {
@@ -145,8 +152,8 @@ export class FairSemaphore {
   #startNext() {
     let next: Usage | undefined;
     for (const usage of this.#usages.values()) {
-      if (usage.waiting.size > 0 && this.#hasSlotFor(usage) && !(next && next.time <= usage.time))
-        next = usage;
+      if (usage.waiting.size === 0 || !this.#hasSlotFor(usage)) continue;
+      if (!next || usage.expectedTime < next.expectedTime) next = usage;
     }
     const [start] = next?.waiting ?? [];
     if (!next || !start) return;

@@ -40,6 +40,8 @@ const readFor =
   gone =>
     db.queueReads(() => db.selectArrays(LONG_READ), { signal: gone, purpose });
 const holdTransaction: Work = signal => db.transaction(() => pause(500, undefined, { signal }));
+const holdListSlot: Work = signal =>
+  db.queueReads(() => pause(60_000, undefined, { signal }), { signal, purpose: 'list' });
 
 /** Starts the same work many times at once as one company; `stop` aborts it. */
 function startWork(company_id: number, times: number, work: Work) {
@@ -112,7 +114,7 @@ test.runIf(db.dialect === 'mysql')('a sale that is being changed holds up no oth
 test.runIf(hasReadConnections)(
   'a company with too many simultaneous requests gets 503, and other companies do not',
   async () => {
-    const lists = startWork(neighbour.company_id, 600, readFor('list'));
+    const lists = startWork(neighbour.company_id, 600, holdListSlot);
     const replies = Array.from({ length: 50 }, () => neighbour.owner.get('/api/clients'));
     expect((await listClients()).status).toBe(200);
     await lists.stop();

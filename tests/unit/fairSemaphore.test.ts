@@ -78,6 +78,18 @@ test('the time of running work counts', async () => {
   expect(order).toEqual([2]);
 });
 
+test('slots that become free together go to different companies', async () => {
+  const semaphore = new FairSemaphore(3);
+  const acquire = (company: number) => runAsCaller(company, () => semaphore.acquire());
+  const releases = await Promise.all([3, 4, 5].map(acquire));
+  now += 100;
+  const order: number[] = [];
+  for (const company of [1, 1, 2, 2, 3]) acquire(company).then(() => order.push(company));
+  for (const release of releases) release();
+  await new Promise(setImmediate);
+  expect(order).toEqual([1, 2, 3]);
+});
+
 test('a company with too many waiting calls is refused, and others are not', async () => {
   const semaphore = new FairSemaphore(1, 1);
   const end = Promise.withResolvers<string>();

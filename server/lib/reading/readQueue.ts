@@ -35,7 +35,7 @@ type Queue = ReturnType<typeof createQueue>;
  * 1. Here, a request waits for a slot among those of its purpose. It runs all its statements in it, and releases it when
  *    the last one has ended.
  * 2. The `Reader` of the database runs the statements. For an SQLite file, `SqliteReader` gives each one a process as
- *    soon as the other requests leave one free.
+ *    soon as the other requests leave one free. One that has just been too slow for a list fails there at once.
  * 3. `ReadingProcess` sends the statement to its process (`readerProgram.ts`), receives the rows in batches, and kills
  *    the process when the statement exceeds its time limit or the client has left. The messages pass through
  *    `ReadingHost` and its process (`hostProgram.ts`), which also starts the others.

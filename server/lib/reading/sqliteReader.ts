@@ -4,6 +4,7 @@ import { currentCaller, FairSemaphore, runAsCaller } from '../fairSemaphore.ts';
 import { ReadingHost } from './readingHost.ts';
 import { ReadingProcess } from './readingProcess.ts';
 import { REPORTS_AT_ONCE } from './readQueue.ts';
+import { SlowStatements } from './slowStatements.ts';
 
 const { PRIORITY_BELOW_NORMAL, PRIORITY_LOW } = constants.priority;
 /** A dashboard needs about ten statements, but the server needs processor cores, too. */
@@ -24,7 +25,8 @@ export class SqliteReader implements Reader {
    */
   readonly #slots: Record<ReadPurpose, FairSemaphore> = {
     till: new FairSemaphore(3),
-    list: new FairSemaphore(STATEMENTS_AT_ONCE + 1),
+    // As many on a small machine, because a slow search of another company holds its slot for most of a second.
+    list: new FairSemaphore(6),
     // Every report can read at any time, and one that is alone can run several statements at once.
     report: new FairSemaphore(
       REPORTS_AT_ONCE + STATEMENTS_AT_ONCE - 1,
@@ -32,6 +34,8 @@ export class SqliteReader implements Reader {
       REPORTS_AT_ONCE,
     ),
   };
+  /** Lists that were too slow, by company. */
+  readonly #slowStatements = new SlowStatements();
 
   constructor(filename: string) {
     this.#host = new ReadingHost(filename);
@@ -44,7 +48,9 @@ export class SqliteReader implements Reader {
     const caller = purpose === 'report' ? request : currentCaller();
     const [pool, fallback] = purpose === 'report' ? [this.#slow, this.#quick] : [this.#quick, this.#slow];
     const run = () => pool.run(process => process.read(sql, values, limits), fallback);
-    return runAsCaller(caller, () => this.#slots[purpose].run(run, signal));
+    const runList = () => this.#slowStatements.run(`${caller}: ${sql}`, run);
+    const work = purpose === 'list' ? runList : run;
+    return runAsCaller(caller, () => this.#slots[purpose].run(work, signal));
   }
 
   /** Ends all processes. Unfinished reads fail. */
