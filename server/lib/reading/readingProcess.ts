@@ -9,8 +9,11 @@ import type { ReadingHost } from './readingHost.ts';
  * The server also receives a response that has arrived while it was busy.
  */
 const CANCEL_DELAY_MS = 100;
-/** A process that takes longer to start hangs, for instance because the machine allows no more threads. */
-const START_TIMEOUT_MS = 10_000;
+/**
+ * A process that takes longer to start hangs, for instance because the machine allows no more threads. On an overloaded
+ * machine, a start can take more than ten seconds.
+ */
+const START_TIMEOUT_MS = 30_000;
 /**
  * If the host takes longer to report the end of a killed process, it hangs. On an overloaded machine, a process with a
  * low priority takes up to ten seconds to end.
