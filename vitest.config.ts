@@ -21,7 +21,7 @@ export default defineConfig({
     silent: 'passed-only',
     globalSetup: 'tests/support/testFolder.ts',
     projects: [
-      project('unit', 'unit', { isolate: false, experimental: {} }),
+      project('unit', 'unit', { experimental: {} }),
       // Each process loads the server once for all of its files, but for those that change what companies share.
       ...onEachDatabase('api', { isolate: false }),
       ...onEachDatabase('alone'),
