@@ -3,7 +3,7 @@ import { onBothDatabases } from './support/bothDatabases.ts';
 import { startReading } from './support/compareSaleTimes.ts';
 import { openHostileCompany } from './support/hostileCompany.ts';
 import { medianBy, report } from './support/measure.ts';
-import { signIn } from './support/server.ts';
+import { send, signIn } from './support/server.ts';
 import {
   longestWait,
   openTill,
@@ -31,6 +31,10 @@ const USER_PAUSE_MS = 200;
 /** Allowed wait beside the hostile companies, in milliseconds. */
 const MAX_WAIT_MS = { till: 2000, lists: 3000, dashboard: 5000 };
 
+/** Lists of a few rows, and the allowed wait for both while the hostile companies only search, in milliseconds. */
+const SHORT_LISTS = ['/api/pos-terminals', '/api/clients'];
+const MAX_SHORT_WAIT_MS = { SQLite: 1500, MariaDB: 4000 };
+
 await onBothDatabases(async name => {
   const till = await openTill();
   await longestWait(till, stopAfter(MEASURING_MS));
@@ -50,14 +54,24 @@ await onBothDatabases(async name => {
 });
 
 /** Compares a till and the users of its shop on an idle server and beside hostile companies. */
-async function compareBesideHostileCompanies(name: string, till: Till) {
+async function compareBesideHostileCompanies(name: 'SQLite' | 'MariaDB', till: Till) {
   const idle = await timesOfAll(till, MEASURING_MS);
   const companies = [];
   for (let number = 0; number < HOSTILE_COMPANIES; number += 1) {
     companies.push(await openHostileCompany(`worst-${number}-${Date.now()}@shop.co`));
   }
   await signIn(till.owner);
-  const workers = companies.map(begin => begin());
+  const searches = companies.map(begin => begin('searches'));
+  await pause(3000);
+  const longest = Math.max(...(await timesOf([openShortLists], stopAfter(MEASURING_MS), USER_PAUSE_MS)));
+  await Promise.all(searches.map(worker => worker.terminate()));
+  report(
+    `${name}: while ${HOSTILE_COMPANIES} companies search long notes, a user who opens two short lists waits ` +
+      `${longest.toFixed(0)} ms at most (allowed ${MAX_SHORT_WAIT_MS[name]})`,
+    longest <= MAX_SHORT_WAIT_MS[name],
+  );
+
+  const workers = companies.map(begin => begin('everything'));
   await pause(3000);
   const busy = await timesOfAll(till, LONG_MEASURING_MS);
   await Promise.all(workers.map(worker => worker.terminate()));
@@ -79,6 +93,10 @@ async function compareBesideHostileCompanies(name: string, till: Till) {
       longest <= MAX_WAIT_MS[asker],
     );
   }
+}
+
+async function openShortLists() {
+  for (const path of SHORT_LISTS) await send('GET', path);
 }
 
 async function timesOfAll(shop: Till, time: number) {
