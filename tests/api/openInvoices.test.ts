@@ -313,19 +313,32 @@ test('after the credit note for a wrong tax number, the list asks for the new in
   expect(needsIn(await list())).toEqual([]);
 });
 
-test('a refused credit note is not needed any more when its sale is changed back', async () => {
-  const { aSale, send, invoice, list } = await anInvoicingShop();
+test.each([
+  { note: 'refused', isSent: true },
+  { note: 'unsent', isSent: false },
+])('a credit note that is $note is not needed while its sale is changed back', async ({ isSent }) => {
+  const { aSale, send, sendAnother, invoice, list } = await anInvoicingShop();
   const { id, sale_id, changeTo } = await aSale(2);
   await send(id);
   await changeTo(1);
-  const refused = await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id });
+  const note = await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id });
+  const numberOfNote = async () =>
+    (await list()).find(({ dian_document_id }) => dian_document_id === note)?.full_number;
+  const number = await numberOfNote();
   billing.answers = ({ call }, response) => call.endsWith('/credit-notes') && says(422)(response);
-  await send(refused);
-  expect(needsIn(await list())).toMatchObject([{ id }, { id: refused }]);
+  if (isSent) await send(note);
+  billing.answers = undefined;
+  expect(needsIn(await list())).toMatchObject([{ id }, { id: note }]);
   await changeTo(2);
   expect(needsIn(await list())).toEqual([]);
-  billing.answers = undefined;
-  expect((await send(refused)).status).toBe(409);
+  expect((await send(note)).status).toBe(409);
+  await sendAnother();
+  expect((await list())[0]?.full_number).toBe(number);
+
+  await changeTo(1);
+  expect(needsIn(await list())).toMatchObject([{ id }, { id: note }]);
+  expect((await send(note)).body.data.status).toBe('ACCEPTED');
+  expect(await numberOfNote()).not.toBe(number);
 });
 
 test.each([
@@ -350,8 +363,8 @@ test.each([
     else await owner.post(`${path}/cancel`);
     const ask = async () => (await owner.post(`/api/dian/documents/${lost}/status`)).body.message;
     const unanswered = [{ id: lost, credit_note_due: false, new_invoice_due: false }];
-    // A proxy before the billing service answers without a message.
-    for (const answer of [hangsUp, says(502), says(404)]) {
+    // A proxy before the billing service answers without JSON.
+    for (const answer of [hangsUp, says(502), says(404), says(404, '404 page not found')]) {
       answering(answer);
       await ask();
       expect(needsIn(await list())).toEqual(unanswered);

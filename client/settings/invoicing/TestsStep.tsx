@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { DOCUMENT_TYPES, type DocumentType, isNote } from '../../../shared/documentTypes.ts';
+import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -33,13 +34,14 @@ function CorrectedInvoice() {
   );
 }
 
-/** Names the customer of an invoice that replaces another one, whose tax number may have been wrong. */
+/** Names the customer of a sale's invoice who was typed, or comes from the invoice that it replaces. */
 function CustomerCheck() {
   const { t } = useTexts();
   const { documents, test } = useInvoicingContext();
   const client = describeClientIn(test.payload);
-  const isReplacing = test.type === 'INVOICE' && findReplacedInvoice(documents.data ?? [], test.sale);
-  if (!isReplacing || !client) return null;
+  const isNamed = test.sale.trim() !== '' && client !== sampleTestInvoicePayload.client.name;
+  const isShown = isNamed || findReplacedInvoice(documents.data ?? [], test.sale);
+  if (test.type !== 'INVOICE' || !client || !isShown) return null;
   return (
     <Notice tone="warn">
       <strong>{t('invoicing.tests.customer', { client })}</strong>

@@ -36,10 +36,10 @@ function callCompanyApi(
 /** Statuses that mean "document unknown" or "status query not supported". A refused key arrives as 502. */
 const UNKNOWN_DOCUMENT_STATUSES = [400, 404, 405, 410, 501, 502];
 
-/** Null if the service itself says that it does not have the document. A 404 without a message may come from a proxy. */
+/** Null if the service itself says that it does not have the document. A 404 without JSON may come from a proxy. */
 function noStateOf(error: unknown): null | undefined {
   if (!(error instanceof DianBillingError && UNKNOWN_DOCUMENT_STATUSES.includes(error.status))) throw error;
-  return error.status === 404 && messageIn(error.details) ? null : undefined;
+  return error.status === 404 && messageIn(asJsonRecord(error.details)) ? null : undefined;
 }
 
 const WITHOUT_MAIL = { send_email: false, email: undefined };

@@ -91,14 +91,14 @@ export const isOfCancelledSaleSql = `(document_type = 'INVOICE' AND sale_id IS N
   SELECT 1 FROM pos_sales AS sale WHERE sale.sale_id = dian_documents.sale_id AND sale.status <> 'CANCELLED'))`;
 
 /**
- * Releases the numbers of unsent documents: invoices of cancelled or deleted sales, and tests after the company has
- * switched to production.
+ * Releases the numbers of unsent documents: invoices of cancelled or deleted sales, notes that are not needed any more, and
+ * tests after the company has switched to production.
  */
 const releaseUnneededNumbers = ({ company_id, dian_environment }: CompanyRecord) =>
   db.run(
     `UPDATE dian_documents SET held_number = NULL
      WHERE company_id = ? AND sent_at IS NULL
-       AND ((environment = 'HABILITATION' AND ? = 'PRODUCTION') OR ${isOfCancelledSaleSql})`,
+       AND ((environment = 'HABILITATION' AND ? = 'PRODUCTION') OR due = 'NOTHING' OR ${isOfCancelledSaleSql})`,
     [company_id, dian_environment],
   );
 

@@ -104,9 +104,7 @@ function dueOf({ stage, isMatch }: ComparedInvoice, isNewInvoiceDue: boolean): D
 async function storeDue(invoice: ListedDocument, due: Due) {
   const neededNote = needsNote(invoice);
   await invoice.save({ due });
-  if (neededNote && !needsNote(invoice)) await updateNotes(invoice, 'NOTHING');
-  // No other note can be made in place of one that may have arrived.
-  if (!neededNote && needsNote(invoice)) await updateNotes(invoice, null, { is_submitted: true });
+  if (neededNote !== needsNote(invoice)) await updateNotes(invoice, neededNote ? 'NOTHING' : null);
 }
 
 const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
@@ -121,13 +119,14 @@ const updateNotes = ({ dian_document_id }: ListedDocument, due: null | 'NOTHING'
 /** Updates what invoices need after a document was accepted: an invoice, or a note for one. */
 export async function updateAfterAcceptance(accepted: DocumentRecord) {
   const { corrected_document_id, document_type, dian_document_id } = accepted;
-  const invoice = await DianDocument.findByKey(corrected_document_id, { without: ['files'] });
-  if (!invoice) return updateInvoicesOfSale(accepted);
+  const findCorrected = () => DianDocument.findByKey(corrected_document_id, { without: ['files'] });
+  await updateInvoicesOfSale((await findCorrected()) ?? accepted);
+  const invoice = await findCorrected();
+  if (!invoice || needsNote(invoice)) return;
   const [corrected] = await findStages([invoice]);
   // No other note can be sent for a reversed invoice. Otherwise the accepted one replaces those that were refused before.
   const replaced = { document_type, status: 'REJECTED', dian_document_id: below(dian_document_id) };
   await updateNotes(invoice, 'NOTHING', corrected?.stage === 'credited' ? {} : replaced);
-  await updateInvoicesOfSale(invoice);
 }
 
 function matchesSale({ invoice: { payload }, remainder }: StagedInvoice, sale: ServedSale): boolean {

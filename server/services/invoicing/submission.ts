@@ -3,7 +3,6 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { runExclusive } from '../../lib/runExclusive.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
 import { DianBillingError } from './billingClient.ts';
@@ -15,6 +14,7 @@ import {
   requireNoOtherInvoice,
   requireSameEnvironment,
 } from './documentChecks.ts';
+import { findDocumentForClient } from './documentList.ts';
 import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
 import { findInitialEmailStatus, mailAcceptedInvoice } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
@@ -129,7 +129,7 @@ export async function refreshDocument(document: DocumentRecord): Promise<Documen
   const known = await requestStatus(document);
   if (known) return known;
   const isUnclear = stageOf(document) === 'unclear';
-  const isNeeded = document.due !== 'NOTHING' && !(await isOfCancelledSale(document));
+  const isNeeded = (await findDocumentForClient(document))?.is_needed;
   if (isUnclear && !isNeeded && known === null) {
     // The list no longer asks for it, unless its sale is restored.
     const { dian_document_id, status } = document;
@@ -137,12 +137,6 @@ export async function refreshDocument(document: DocumentRecord): Promise<Documen
   }
   throw new HttpError(404, isUnclear && isNeeded ? SEND_AGAIN : NOT_FOUND);
 }
-
-/** Credit notes are excluded, because they can still be sent for a cancelled sale. */
-const isOfCancelledSale = async ({ document_type, sale_id }: DocumentRecord) =>
-  document_type !== 'CREDIT_NOTE' &&
-  sale_id !== null &&
-  (await PosSale.count({ sale_id, status: 'CANCELLED' })) > 0;
 
 const NOT_FOUND = 'El servicio de facturación no encuentra el documento.';
 const SEND_AGAIN =
