@@ -26,7 +26,7 @@ export class SqliteReader implements Reader {
   readonly #slots: Record<ReadPurpose, FairSemaphore> = {
     till: new FairSemaphore(3),
     // As many on a small machine, because a slow search of another company holds its slot for most of a second.
-    list: new FairSemaphore(6),
+    list: new FairSemaphore(5),
     // Every report can read at any time, and one that is alone can run several statements at once.
     report: new FairSemaphore(
       REPORTS_AT_ONCE + STATEMENTS_AT_ONCE - 1,
