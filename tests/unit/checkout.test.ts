@@ -502,6 +502,9 @@ test('if the order has changed since another method than cash was chosen, the ch
     ...[ASKED, ASKED, ASKED, ASKED],
     [CASH, undefined],
   ]);
+  // Cash that is typed before the method is chosen stays.
+  const handed = { amount: 20_000, due: 18_400 };
+  expect(settleIn(billOf(both), methods, handed)).toMatchObject({ cash: 20_000, problem: 'chooseMethod' });
   // The rows are shown while they still pay the whole bill.
   expect(settle(billOf({ ...divided, hasOldPayments: true })).problem).toBe(undefined);
 });

@@ -139,9 +139,9 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
   /** Total minus all payments; negative if they exceed it. */
   const unpaid = difference(total, sumOf([...fixed, ...adjustable]), currency);
   const kept = deductChange(adjustable, Math.max(0, -unpaid), methods);
+  const takesCash = mode === 'single' && due > 0 && (!method || isCash(method));
   // Typed cash only counts while the amount due is still the one for which it was typed.
-  const countsCash = mode === 'single' && due > 0 && isCash(method) && received?.due === due;
-  const cash = countsCash ? received.amount : undefined;
+  const cash = takesCash && received?.due === due ? received.amount : undefined;
 
   const findProblem = (): keyof Dictionary['checkout'] | undefined => {
     if (methods.length === 0 && (due > 0 || mode !== 'single')) return 'noMethods';
