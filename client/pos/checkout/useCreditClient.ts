@@ -15,7 +15,8 @@ export function useCreditClient({ bill, onEdit }: BillDialogProps, isShown: bool
   const known = clientOf(bill, Number(id));
   const isListed = choices.data?.some(
     ({ client_id, created_at }) =>
-      String(client_id) === id && (!known?.created_at || created_at === known.created_at),
+      // Servers of earlier versions do not list the time.
+      String(client_id) === id && (!known?.created_at || !created_at || created_at === known.created_at),
   );
   return {
     id,
