@@ -593,8 +593,8 @@ test('the change due stays visible until the next order begins, and is not print
   await page.route('**/sent-sales/*', route => route.abort());
   await press(page, 'Cobrar');
   await page.getByText('La respuesta se perdió').waitFor();
-  await page.unroute('**/sent-sales/*');
   await page.reload();
+  await page.unroute('**/sent-sales/*');
   await press(page, 'Ver recibo');
 
   await page.getByRole('dialog').getByText('$ 4.400').waitFor();
