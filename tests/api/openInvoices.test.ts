@@ -294,6 +294,30 @@ test.each([
   },
 );
 
+test('a note for a later discount or a wrong tax number does not depend on changes of the sale', async () => {
+  const { owner, aSale, send, sendNote, invoice, list } = await anInvoicingShop();
+  const discounted = await aSale(3);
+  await send(discounted.id);
+  await sendNote(discounted.id, 'CREDIT_NOTE', 1);
+  expect(needsIn(await list())).toEqual([]);
+  // The sale is saved without a change, or gets the discount as well.
+  for (const units of [3, 2]) {
+    await discounted.changeTo(units);
+    expect(needsIn(await list())).toEqual([]);
+  }
+
+  const { id, path, sale_id, changeTo } = await aSale(2);
+  await send(id);
+  const note = await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id });
+  await changeTo(3);
+  await changeTo(2);
+  expect(needsIn(await list())).toMatchObject([{ id: note }]);
+  expect((await send(note)).body.data.status).toBe('ACCEPTED');
+  expect(needsIn(await list())).toEqual([{ id, credit_note_due: false, new_invoice_due: true }]);
+  await owner.post(`${path}/cancel`);
+  expect(needsIn(await list())).toEqual([]);
+});
+
 test('after the credit note for a wrong tax number, the list asks for the new invoice, and for no other note', async () => {
   const { aSale, send, invoice, list } = await anInvoicingShop();
   const { id, sale_id } = await aSale();

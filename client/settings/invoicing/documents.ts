@@ -49,12 +49,13 @@ export const isUnsent = ({ needs_attention, is_needed, sent_at }: DianDocument) 
   needs_attention && is_needed && !sent_at;
 
 /**
- * True for a document that was sent and may have arrived, although no answer says so. After an error it can be sent again,
+ * True for a document that was sent and may have arrived, although no answer says anything about it. After an error it can be sent again,
  * if it is still needed.
  */
 export const isUnanswered = (document: DianDocument) =>
   document.needs_attention &&
   document.sent_at !== null &&
+  document.status !== 'NOT_FOUND' &&
   !isAccepted(document) &&
   (!hasFailed(document) || (document.status === 'ERROR' && !document.is_needed));
 

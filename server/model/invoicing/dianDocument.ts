@@ -14,11 +14,11 @@ export const DianDocument = defineModel('DianDocument', {
     corrected_document_id: integer().nullable().references('DianDocument'),
     /**
      * What an invoice needs, as its sale and its notes were last compared with it (`invoiceMismatch.ts`): a credit note,
-     * a new invoice, or both. Earlier versions stored CREDIT_NOTE and BOTH also before an invoice was accepted. NOTHING
-     * for a note that was not accepted and is not needed any more. Null for all other documents, which need what their
-     * status says.
+     * a new invoice, or both. NOTHING for a note that was not accepted and is not needed any more. UNASKED for a note that
+     * the user made although the invoice needed none, for example for a discount or a wrong tax number. Null for all
+     * other documents, which need what their status says.
      */
-    due: oneOf('CREDIT_NOTE', 'NEW_INVOICE', 'BOTH', 'NOTHING').nullable().hidden(),
+    due: oneOf('CREDIT_NOTE', 'NEW_INVOICE', 'BOTH', 'NOTHING', 'UNASKED').nullable().hidden(),
     environment: oneOf('HABILITATION', 'PRODUCTION'),
     /** Created in practice mode, which simulates the billing service: has its own number range and is never sent. */
     is_practice: boolean().default(false).hidden(),

@@ -21,7 +21,7 @@ import { findDocumentForClient } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
 import { invoiceFromForm, invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
-import { updateInvoicesOfSale } from './invoiceMismatch.ts';
+import { needsNote, updateInvoicesOfSale } from './invoiceMismatch.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { mailToOtherAddress } from './mailToOtherAddress.ts';
 import { refuseSampleInvoice } from './refuseSampleInvoice.ts';
@@ -79,6 +79,7 @@ async function storeDocument(
       ...(corrected && { payload: noteContentsOf(note, corrected) }),
       document_type: type,
       corrected_document_id: corrected?.dian_document_id,
+      due: corrected && !needsNote(corrected) ? 'UNASKED' : null,
       status,
     });
     // From now on, the new invoice itself tells what is missing, no longer the one that it replaces.

@@ -49,13 +49,15 @@ export function stageOf({ sent_at, status, is_submitted }: SendingState) {
   return UNCLEAR_STATUSES.includes(status) ? 'unclear' : 'underWay';
 }
 
+export const isAccepted = (document: SendingState) => stageOf(document) === 'accepted';
+
 /** True until the billing service has certainly not received the document, or has refused it. */
 export const mayHaveArrived = (document: SendingState) => STAGES[stageOf(document)].onSend !== 'send';
 
 /** Stages of invoices, including `credited`, which depends on their credit notes. */
 export async function findStages(invoices: ListedDocument[]) {
-  const accepted = invoices.filter(invoice => stageOf(invoice) === 'accepted');
-  const remainders = await findRemainders(accepted, note => stageOf(note) === 'accepted');
+  const accepted = invoices.filter(isAccepted);
+  const remainders = await findRemainders(accepted, isAccepted);
   return invoices.map(invoice => {
     const remainder = remainders.get(invoice);
     const stage: keyof typeof STAGES = isNothing(remainder) ? 'credited' : stageOf(invoice);
@@ -72,10 +74,7 @@ export const isNothing = (remainder: number | undefined) => remainder !== undefi
  * What notes leave of their invoices, in cents: credit notes take from them, accepted debit notes add to them. A partly
  * credited invoice stays valid. Notes only count in the environment of their invoice, so a test reverses no real invoice.
  */
-export async function findRemainders(
-  invoices: ListedDocument[],
-  countsCredit: (note: SendingState) => boolean,
-) {
+export async function findRemainders(invoices: ListedDocument[], counts: (note: ListedDocument) => boolean) {
   if (invoices.length === 0) return new Map<ListedDocument, number>();
   const keys = invoices.map(({ dian_document_id }) => dian_document_id);
   const notes = await DianDocument.findAll({
@@ -84,7 +83,7 @@ export async function findRemainders(
   });
   const isCredit = ({ document_type }: ListedDocument) => document_type === 'CREDIT_NOTE';
   const notesOn = Map.groupBy(
-    notes.filter(note => (isCredit(note) ? countsCredit(note) : stageOf(note) === 'accepted')),
+    notes.filter(note => counts(note) && (isCredit(note) || isAccepted(note))),
     note => `${note.corrected_document_id} ${note.environment}`,
   );
   const changeBy = (note: ListedDocument) =>

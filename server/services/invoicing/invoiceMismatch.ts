@@ -7,7 +7,7 @@ import { getCompany } from '../access/companyService.ts';
 import { findSeriesOf } from '../sales/replacedSales.ts';
 import { getSaleById } from '../sales/saleReading.ts';
 import { findInvoicesOf } from './documentChecks.ts';
-import { findStages, STAGES, type StagedInvoice } from './documentStages.ts';
+import { findRemainders, findStages, isAccepted, STAGES, type StagedInvoice } from './documentStages.ts';
 import { invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
 import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
@@ -79,10 +79,18 @@ async function findComparedSales(given: ServedSale): Promise<ComparedSale[]> {
   const series = [];
   for (const sale_id of await findSeriesOf(given.sale_id)) {
     const sale = sale_id === given.sale_id ? given : await getSaleById(sale_id, given.company_id);
-    const invoices = (await findInvoicesOf(company, sale_id))
-      // Leaves out tests that were never sent.
-      .filter(({ invoice }) => invoice.environment === company.dian_environment)
-      .map(staged => ({ ...staged, isMatch: matchesSale(staged, sale) }));
+    // Leaves out tests that were never sent.
+    const staged = (await findInvoicesOf(company, sale_id)).filter(
+      ({ invoice }) => invoice.environment === company.dian_environment,
+    );
+    const adjusted = await findRemainders(
+      staged.map(({ invoice }) => invoice),
+      note => isAccepted(note) && note.due !== 'UNASKED',
+    );
+    const invoices = staged.map(each => ({
+      ...each,
+      isMatch: matchesSale(each, adjusted.get(each.invoice), sale),
+    }));
     series.push({ sale_id, status: sale.status, invoices });
   }
   return series;
@@ -104,10 +112,12 @@ function dueOf({ stage, isMatch }: ComparedInvoice, isNewInvoiceDue: boolean): D
 async function storeDue(invoice: ListedDocument, due: Due) {
   const neededNote = needsNote(invoice);
   await invoice.save({ due });
-  if (neededNote !== needsNote(invoice)) await updateNotes(invoice, neededNote ? 'NOTHING' : null);
+  // Notes that the user made for another reason stay as they are.
+  if (neededNote && !needsNote(invoice)) await updateNotes(invoice, 'NOTHING', { due: null });
+  if (!neededNote && needsNote(invoice)) await updateNotes(invoice, null, { due: 'NOTHING' });
 }
 
-const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
+export const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
 
 /** Stores for notes of an invoice that were not accepted whether they are needed: null or NOTHING. */
 const updateNotes = ({ dian_document_id }: ListedDocument, due: null | 'NOTHING', which: object = {}) =>
@@ -129,11 +139,19 @@ export async function updateAfterAcceptance(accepted: DocumentRecord) {
   await updateNotes(invoice, 'NOTHING', corrected?.stage === 'credited' ? {} : replaced);
 }
 
-function matchesSale({ invoice: { payload }, remainder }: StagedInvoice, sale: ServedSale): boolean {
-  if (sale.status === 'CANCELLED' || isOfOtherClient(payload, sale)) return false;
-  if (remainder === undefined) return isInvoiceOf(payload, sale);
+/**
+ * True if an invoice agrees with its sale. `adjusted` is what the notes for changes of the sale have left of it; undefined
+ * without any. Other notes, such as those for a later discount, may be unknown to the sale.
+ */
+function matchesSale(
+  { invoice: { payload }, stage, remainder }: StagedInvoice,
+  adjusted: number | undefined,
+  sale: ServedSale,
+): boolean {
+  if (sale.status === 'CANCELLED' || stage === 'credited' || isOfOtherClient(payload, sale)) return false;
   // The goods in a note are typed by the user, so only the amounts can be compared, to the peso.
-  return Math.abs(remainder - toCents(sale.total_amount)) < 100;
+  const isTotal = (left = Number.NaN) => Math.abs(left - toCents(sale.total_amount)) < 100;
+  return isTotal(remainder) || (adjusted === undefined ? isInvoiceOf(payload, sale) : isTotal(adjusted));
 }
 
 /**

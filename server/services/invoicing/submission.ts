@@ -85,7 +85,6 @@ async function newTryColumns(document: DocumentRecord, company: CompanyRecord) {
     email_status: await findInitialEmailStatus(document),
     environment: company.dian_environment,
     is_repeated: false,
-    due: null,
     sent_at: formatBusinessDateTime(),
     ...NO_REMOTE_KEYS,
   };
