@@ -16,7 +16,7 @@ export default defineConfig({
   test: {
     sequence: { sequencer: LongestFirst },
     // Each browser keeps more than one core busy: with more workers, every test is slower, and the run not quicker.
-    maxWorkers: '75%',
+    maxWorkers: '90%',
     // What the server prints matters where a test fails.
     silent: 'passed-only',
     globalSetup: 'tests/support/testFolder.ts',

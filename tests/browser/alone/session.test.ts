@@ -169,7 +169,7 @@ test('the cash received stays in the payment form when the cashier has to sign i
   await fillSignIn(page, owner);
   await expect.poll(() => received.inputValue()).toBe('20.000');
   // The change appears once the payment methods have been read.
-  await page.getByRole('dialog').getByText('$ 8.000').waitFor();
+  await page.getByRole('dialog').getByText('$ 8.000').first().waitFor();
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').getByRole('article').waitFor();
   await page.getByRole('dialog').getByText('$ 8.000').waitFor();
