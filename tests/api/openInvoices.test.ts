@@ -305,6 +305,9 @@ test('a note for a later discount or a wrong tax number does not depend on chang
     await discounted.changeTo(units);
     expect(needsIn(await list())).toEqual([]);
   }
+  await discounted.changeTo(3);
+  expect(needsIn(await list())).toMatchObject([{ id: discounted.id, credit_note_due: true }]);
+  await discounted.changeTo(2);
 
   const { id, path, sale_id, changeTo } = await aSale(2);
   await send(id);

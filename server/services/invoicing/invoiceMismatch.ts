@@ -48,6 +48,7 @@ export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch>
     const asking = series.filter(lacksInvoice).map(({ invoices: [own] }) => own ?? lastOfCancelled);
     for (const compared of series.flatMap(({ invoices }) => invoices)) {
       await storeDue(compared.invoice, dueOf(compared, asking.includes(compared)));
+      if (compared.isTotalLeft) await includeNotes(compared.invoice);
     }
     const own = series.find(({ sale_id }) => sale_id === sale.sale_id)?.invoices ?? [];
     const outdated = own.find(({ stage, isMatch }) => !isMatch && STAGES[stage].onNewInvoice === 'refuse');
@@ -64,6 +65,8 @@ export async function updateMismatch(sale: ServedSale): Promise<InvoiceMismatch>
 }
 
 interface ComparedInvoice extends StagedInvoice {
+  /** True if the notes have left the total of the sale. */
+  isTotalLeft: boolean;
   /** True if the invoice, with its notes, agrees with its sale as it is now. */
   isMatch: boolean;
 }
@@ -89,6 +92,7 @@ async function findComparedSales(given: ServedSale): Promise<ComparedSale[]> {
     );
     const invoices = staged.map(each => ({
       ...each,
+      isTotalLeft: isTotalOf(sale, each.remainder),
       isMatch: matchesSale(each, adjusted.get(each.invoice), sale),
     }));
     series.push({ sale_id, status: sale.status, invoices });
@@ -116,6 +120,13 @@ async function storeDue(invoice: ListedDocument, due: Due) {
   if (neededNote && !needsNote(invoice)) await updateNotes(invoice, 'NOTHING', { due: null });
   if (!neededNote && needsNote(invoice)) await updateNotes(invoice, null, { due: 'NOTHING' });
 }
+
+/** The sale contains what the accepted notes were made for, so they count like those for changes of the sale. */
+const includeNotes = ({ dian_document_id }: ListedDocument) =>
+  DianDocument.update(
+    { due: null },
+    { corrected_document_id: dian_document_id, status: 'ACCEPTED', due: 'UNASKED' },
+  );
 
 export const needsNote = ({ due }: { due: Due }) => due === 'CREDIT_NOTE' || due === 'BOTH';
 
@@ -149,10 +160,13 @@ function matchesSale(
   sale: ServedSale,
 ): boolean {
   if (sale.status === 'CANCELLED' || stage === 'credited' || isOfOtherClient(payload, sale)) return false;
-  // The goods in a note are typed by the user, so only the amounts can be compared, to the peso.
-  const isTotal = (left = Number.NaN) => Math.abs(left - toCents(sale.total_amount)) < 100;
-  return isTotal(remainder) || (adjusted === undefined ? isInvoiceOf(payload, sale) : isTotal(adjusted));
+  if (isTotalOf(sale, remainder)) return true;
+  return adjusted === undefined ? isInvoiceOf(payload, sale) : isTotalOf(sale, adjusted);
 }
+
+/** Compares what notes leave with a sale: only the amounts, to the peso, because users type the goods in a note. */
+const isTotalOf = ({ total_amount }: ServedSale, left = Number.NaN) =>
+  Math.abs(left - toCents(total_amount)) < 100;
 
 /**
  * True if an invoice names its customer, and the sale has moved to another client since. The invoice of a credit that was
