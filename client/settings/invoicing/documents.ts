@@ -49,8 +49,8 @@ export const isUnsent = ({ needs_attention, is_needed, sent_at }: DianDocument) 
   needs_attention && is_needed && !sent_at;
 
 /**
- * True for a document that was sent and may have arrived, although no answer says anything about it. After an error it can be sent again,
- * if it is still needed.
+ * True for a document that was sent and may have arrived, although no answer says anything about it. After an error it can
+ * be sent again, if it is still needed.
  */
 export const isUnanswered = (document: DianDocument) =>
   document.needs_attention &&
