@@ -19,6 +19,8 @@ const FILES = [
   {
     name: 'door',
     test: /lucide|hook-form|icon.svg|shell.(Lang|records.(lists|validationRules)|ui.(Choices|Field|Form|LazyDialog)\.)/,
+    // The icons of a single screen come with that screen.
+    minShareCount: 2,
   },
   { name: 'desk', test: /radix|bill.money|client.shell.(?!texts)/ },
   { name: 'till', test: /client.(app|pos|catalog)/, minShareCount: 2 },
