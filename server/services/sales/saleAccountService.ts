@@ -99,8 +99,8 @@ async function changeAccount(account: Account, form: JsonRecord, { user_id }: Re
 /** Account of a sale: an existing one of the company at the same place, a new one if the form names it, or none. */
 export async function findOrCreateSaleAccount(form: JsonRecord, seller: RequestUser) {
   if (form.account_id) {
-    const account = await findCompanyRecord(SaleAccount, form.account_id, seller.company_id);
-    if (!account) throw new HttpError(400, 'La cuenta no pertenece a la compañía');
+    const refusal = 'La cuenta no pertenece a la compañía';
+    const account = await requireCompanyRecord(SaleAccount, form.account_id, seller.company_id, refusal);
     if (form.terminal_id && account.terminal_id !== readKey(form.terminal_id)) {
       throw new HttpError(400, 'La cuenta pertenece a otro punto de venta');
     }

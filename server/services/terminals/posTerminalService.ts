@@ -5,7 +5,7 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { withOlderNames } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { findCompanyRecord, requireFound } from '../companyRecords.ts';
+import { findCompanyRecord, requireCompanyRecord, requireFound } from '../companyRecords.ts';
 import { deleteOrSoftDelete, notDeleted } from '../deletedRecords.ts';
 import { findListPage, type ListQuery } from '../listPage.ts';
 import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
@@ -88,10 +88,8 @@ export async function createTerminal(form: TerminalForm, companyId: number) {
 export async function createTerminalWithRegisters(form: TerminalForm, companyId: number) {
   const locationId = readKey(form.location_id);
   if (!locationId) throw new HttpError(400, 'location_id es obligatorio para crear la terminal');
-  if (!(await findCompanyRecord(Location, locationId, companyId))) {
-    const reason = `La ubicación ${locationId} no existe o no pertenece a la compañía ${companyId}`;
-    throw new HttpError(400, reason);
-  }
+  const refusal = `La ubicación ${locationId} no existe o no pertenece a la compañía ${companyId}`;
+  await requireCompanyRecord(Location, locationId, companyId, refusal);
   return createTerminal(form, companyId);
 }
 
@@ -144,10 +142,6 @@ export async function lockTerminal(id: unknown, companyId: number) {
 }
 
 async function requireLocation(id: unknown, companyId: number): Promise<number> {
-  const location = await findCompanyRecord(Location, id, companyId);
-  if (location) return location.location_id;
-  throw new HttpError(
-    400,
-    `Location with ID ${id} does not exist or does not belong to company ${companyId}`,
-  );
+  const refusal = `Location with ID ${id} does not exist or does not belong to company ${companyId}`;
+  return (await requireCompanyRecord(Location, id, companyId, refusal)).location_id;
 }
