@@ -34,13 +34,9 @@ export async function createDocument(companyId: number, form: JsonRecord, userId
 }
 
 export async function createFromSale(companyId: number, saleId: unknown, form: JsonRecord, userId: number) {
-  const sale = await requireInvoiceableSale(
-    await findSaleId(saleId, companyId),
-    companyId,
-    form.document_type,
-  );
-  const typed = asJsonRecord(form.payload);
   const { document_type = 'INVOICE' } = form;
+  const sale = await requireInvoiceableSale(await findSaleId(saleId, companyId), companyId, document_type);
+  const typed = asJsonRecord(form.payload);
   const mailed =
     document_type === 'INVOICE' &&
     (await mailToOtherAddress(companyId, sale.sale_id, asJsonRecord(typed.client)));
@@ -50,7 +46,7 @@ export async function createFromSale(companyId: number, saleId: unknown, form: J
 }
 
 /** Refuses an invoice for a cancelled sale. Credit notes stay possible, to reverse an invoice sent before. */
-async function requireInvoiceableSale(saleId: number, companyId: number, documentType: unknown = 'INVOICE') {
+async function requireInvoiceableSale(saleId: number, companyId: number, documentType: unknown) {
   const sale = await getSaleById(saleId, companyId);
   if (sale.status !== 'CANCELLED' || documentType !== 'INVOICE') return sale;
   throw new HttpError(409, 'La venta está anulada.');
