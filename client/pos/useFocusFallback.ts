@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { findFrontDialog } from '../shell/ui/dialogHistory.ts';
 
 /**
  * Focuses the element with the returned ref when nothing has the focus: the line, account or dialog with the pressed
@@ -10,8 +11,7 @@ export function useFocusFallback() {
     // Deferred: nothing has the focus either while it moves from one field to the next, which commits the first one.
     const timer = setTimeout(() => {
       if (!document.activeElement?.matches('body, :disabled')) return;
-      const dialog = [...document.querySelectorAll<HTMLElement>('.dialog')].at(-1);
-      (dialog ?? fallback.current)?.focus({ preventScroll: true });
+      (findFrontDialog() ?? fallback.current)?.focus({ preventScroll: true });
     });
     return () => clearTimeout(timer);
   });

@@ -4,7 +4,7 @@ import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useRef, useSta
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes, type Tone } from './classes.ts';
-import { useDialogHistoryEntry } from './dialogHistory.ts';
+import { findFrontDialog, useDialogHistoryEntry } from './dialogHistory.ts';
 import { moveFocusAfterSubmit, READ_MS } from './guardPresses.ts';
 import './dialog.css';
 
@@ -34,9 +34,7 @@ function restoreFocus(opener: Element | null) {
 
 /** The focused element. A button that was disabled while its change was saved has lost the focus to its dialog. */
 const findOpener = () =>
-  document.activeElement === document.body
-    ? ([...document.querySelectorAll('.dialog')].at(-1) ?? null)
-    : document.activeElement;
+  document.activeElement === document.body ? (findFrontDialog() ?? null) : document.activeElement;
 
 /** Radix returns the focus only to its own triggers, but any button can open a dialog here. */
 function useFocusReturn() {

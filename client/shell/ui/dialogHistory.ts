@@ -13,7 +13,10 @@ interface HistoryState {
   isVisited?: true;
 }
 
-export const isDialogOpen = () => document.querySelector('.dialog') !== null;
+/** The dialog that covers all others, since each one is added after those below it. */
+export const findFrontDialog = () => [...document.querySelectorAll<HTMLElement>('.dialog')].at(-1);
+
+export const isDialogOpen = () => findFrontDialog() !== undefined;
 
 const readHistoryState = (): HistoryState => window.history.state ?? {};
 
