@@ -18,8 +18,7 @@ export function useStock(ordered: readonly CartLine[], { locationId }: Pick<Term
   const onShelf = useMemo(() => new Map(shelf.data?.map(each => [each.product_id, each])), [shelf.data]);
   const isMissing = (line: CartLine) => {
     const product = onShelf.get(line.product_id);
-    const key = offeredPresentationOf(line);
-    const isOffered = product && (!key || product.presentations?.some(each => each.presentation_id === key));
+    const isOffered = product && (!offeredPresentationOf(line) || currentPresentationOf(line, product));
     return shelf.data !== undefined && !isOffered;
   };
   // What is missing is either sold out, deactivated or deleted. Only deleted goods block the order, so that every user
