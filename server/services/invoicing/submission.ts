@@ -127,14 +127,14 @@ export async function refreshDocument(document: DocumentRecord): Promise<Documen
   if (!mayHaveArrived(document)) return document;
   const known = await requestStatus(document);
   if (known) return known;
-  const isUnclear = stageOf(document) === 'unclear';
-  const isNeeded = (await findDocumentForClient(document))?.is_needed;
-  if (isUnclear && !isNeeded && known === null) {
-    // The list no longer asks for it, unless its sale is restored.
+  if (stageOf(document) === 'unclear') {
+    const isNeeded = (await findDocumentForClient(document))?.is_needed;
+    if (isNeeded) throw new HttpError(404, SEND_AGAIN);
     const { dian_document_id, status } = document;
-    await DianDocument.update({ status: 'NOT_FOUND' }, { dian_document_id, status });
+    // The list no longer asks for it, unless its sale is restored.
+    if (known === null) await DianDocument.update({ status: 'NOT_FOUND' }, { dian_document_id, status });
   }
-  throw new HttpError(404, isUnclear && isNeeded ? SEND_AGAIN : NOT_FOUND);
+  throw new HttpError(404, NOT_FOUND);
 }
 
 const NOT_FOUND = 'El servicio de facturación no encuentra el documento.';
