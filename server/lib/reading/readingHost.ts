@@ -15,7 +15,7 @@ const CLOSE_TIMEOUT_MS = 5000;
 export class ReadingHost {
   readonly #filename: string;
   readonly #readers = new Map<number, ReadingProcess>();
-  readonly #sendSoon = batchMessages<HostRequest>(requests => {
+  readonly send = batchMessages<HostRequest>(requests => {
     // A host that has just replaced another one must not start the readers of that one.
     const current = requests.filter(({ id }) => this.#readers.has(id));
     // Without the callback, a process that has just ended would raise an error.
@@ -40,10 +40,6 @@ export class ReadingHost {
     this.#readers.set(this.#lastId, reader);
     this.send({ id: this.#lastId, priority });
     return this.#lastId;
-  }
-
-  send(request: HostRequest) {
-    this.#sendSoon(request);
   }
 
   kill() {
