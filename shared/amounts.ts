@@ -43,7 +43,7 @@ export function splitAmount(amount: number, weights: readonly number[], round = 
   });
 }
 
-const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
+export const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
 
 type DiscountAndTax = Record<'discount' | 'tax', number>;
 type LineAmounts = Record<'quantity' | 'unit_price', number> & DiscountAndTax;

@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney, sum } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
@@ -73,7 +73,5 @@ export async function getSupplierContribution(companyId: number) {
   }));
   return { contribution, totalOrders, totalRevenue };
 }
-
-const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
 
 const percentOf = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0).toFixed(1);
