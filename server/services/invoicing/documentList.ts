@@ -5,7 +5,7 @@ import { asJsonRecord, readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findReplacements } from '../sales/replacedSales.ts';
 import { findNumberCheck, isOfCancelledSaleSql } from './dianDocumentNumbers.ts';
-import { findStages, mayHaveArrived, UNCLEAR_STATUSES } from './documentStages.ts';
+import { findRemainders, isAccepted, mayHaveArrived, UNCLEAR_STATUSES } from './documentStages.ts';
 import { clientOf } from './invoiceFromForm.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
@@ -49,7 +49,7 @@ async function findDocumentsForClient(selection: Selection, limit: number) {
   const urgencies = new Map(await findInOrder(selection, company, limit));
   const documents = await findWithSales([...urgencies.keys()]);
   const hasValidNumber = await findNumberCheck(company);
-  const remainders = new Map((await findStages(documents)).map(each => [each.invoice, each.remainder]));
+  const remainders = await findRemainders(documents.filter(isAccepted), isAccepted);
   const saleToInvoiceOf = await findSalesToInvoice(documents, company);
   return documents.map(document => {
     const remainder = remainders.get(document);
