@@ -48,7 +48,7 @@ export const canSplitPayment = (bill: Bill) =>
   (bill.splitGuests.length === 0 || (bill.balance > 0 && pendingGuests(bill, bill.currency).length === 0));
 
 /** How a bill is paid. */
-type PaymentMode =
+export type PaymentMode =
   /** One method pays what is due. */
   | 'single'
   /** Typed rows pay it. They replace the payments that an open register holds for a saved sale. */
@@ -57,7 +57,7 @@ type PaymentMode =
   | 'reassigned';
 
 /** Typed payments only apply while the bill has the rest for which they were typed (`setSplitPayments`). */
-export function paymentModeOf(bill: Bill): PaymentMode {
+function paymentModeOf(bill: Bill): PaymentMode {
   const { splitPayments, splitTotal, rest, balance, changeablePayments } = bill;
   if (splitTotal !== rest || !canSplitPayment(bill)) return 'single';
   if (splitPayments.length > 1) return 'split';
@@ -135,7 +135,7 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
   const mode = paymentModeOf(bill);
   const method = confirmedMethod(bill, methods);
   const due = Math.max(0, balance);
-  const { fixed, adjustable } = collectPayments(bill, methods, method);
+  const { fixed, adjustable } = collectPayments(bill, mode, methods, method);
   /** Total minus all payments; negative if they exceed it. */
   const unpaid = difference(total, sumOf([...fixed, ...adjustable]), currency);
   const kept = deductChange(adjustable, Math.max(0, -unpaid), methods);
@@ -156,6 +156,7 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
   const problem = findProblem();
   const change = cash === undefined ? -unpaid : difference(cash, due, currency);
   return {
+    mode,
     /** Method for the amount that no other payment covers. Undefined if the cashier has to choose it again. */
     method,
     /** Amount due now, after the payments of the saved sale and of guests. */
@@ -176,12 +177,13 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
 /** Payments of a bill. The change is only taken from the adjustable ones. */
 function collectPayments(
   bill: Bill,
+  mode: PaymentMode,
   methods: Methods,
   method: SessionPaymentMethod | undefined,
 ): Record<'fixed' | 'adjustable', Payment[]> {
   const { rest, balance, finalPayments, changeablePayments, guestPayments, splitPayments } = bill;
   const payBy = (amount: number) => (method ? [{ payment_method_id: method.payment_method_id, amount }] : []);
-  switch (paymentModeOf(bill)) {
+  switch (mode) {
     case 'split':
       // The change for typed rows is not taken from what guests have paid before.
       return {

@@ -6,7 +6,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type Bill, type BillDialogProps, isPartPaid } from '../bill/bill.ts';
-import { paymentModeOf, type ReceivedCash, settle } from '../bill/payments.ts';
+import { type ReceivedCash, settle } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { RefundNotice } from '../RefundNotice.tsx';
@@ -45,7 +45,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   // Change is only shown for a bill that can be charged: the cashier would hand it over.
   const settlement = obstacle ? { ...settled, change: 0 } : settled;
   const { due, missing, change, problem } = settlement;
-  const isSplit = paymentModeOf(bill) === 'split';
+  const isSplit = settlement.mode === 'split';
   const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
     // Splitting the payments of a saved sale again implies the choice to pay.
     return hasChoice(bill, due) && !(saved && isSplit) ? 'choice' : 'pay';

@@ -8,7 +8,6 @@ import {
   canSplitPayment,
   initialPaymentRows,
   newSplitPayment,
-  paymentModeOf,
   type Settlement,
   setSplitPayments,
 } from '../bill/payments.ts';
@@ -31,9 +30,8 @@ export function PayStep(props: PayStepProps) {
   const { bill, methods, settlement, onReceive, onEdit, back } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const { method, due, missing, problem } = settlement;
+  const { mode, method, due, missing, problem } = settlement;
   const single = newSplitPayment(method?.payment_method_id);
-  const mode = paymentModeOf(bill);
   const pay = (...rows: SplitPayment[]) => onEdit(setSplitPayments(bill, ...rows));
   return (
     <>
@@ -48,7 +46,7 @@ export function PayStep(props: PayStepProps) {
           />
         )}
       </div>
-      <ReceivedPayments bill={bill} />
+      <ReceivedPayments {...{ bill, mode }} />
       {mode === 'split' ? (
         <PaymentRows
           rows={bill.splitPayments}
