@@ -51,6 +51,10 @@ export const asJsonRecord = (value: unknown): JsonRecord =>
 export const trimmedText = (value: unknown, missing = ''): string =>
   typeof value === 'object' ? missing : String(value ?? missing).trim();
 
+/** The first of these values that is not blank, for a text that requests send under several names. Null without any. */
+export const firstText = (...values: unknown[]): string | null =>
+  values.map(value => trimmedText(value)).find(Boolean) ?? null;
+
 /** Copies an object with only the given members. */
 export const pick = <Values extends object, Name extends keyof Values>(
   values: Values,

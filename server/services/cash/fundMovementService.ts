@@ -8,7 +8,7 @@ import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
+import { firstText, type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findCompanyRecord, requireCompanyRecord } from '../companyRecords.ts';
 import { rethrowAsHttpError } from '../rethrowAsHttpError.ts';
@@ -49,7 +49,7 @@ export async function createFundMovement(form: JsonRecord, user: RequestUser) {
     amount,
     description: trimmedText(form.description) || null,
     supplier_id,
-    third_party_name: trimmedText(form.third_party_name) || trimmedText(form.third_party) || null,
+    third_party_name: firstText(form.third_party_name, form.third_party),
     third_party_document: trimmedText(form.third_party_document) || null,
     created_by: user.user_id,
   }).catch(rethrowAsHttpError);

@@ -3,7 +3,7 @@ import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycl
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, readKey, readList, readNumber, trimmedText } from '../../utils/input.ts';
+import { firstText, type JsonRecord, readKey, readList, readNumber } from '../../utils/input.ts';
 import { isOutdated } from '../../utils/isOutdated.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
@@ -48,7 +48,7 @@ export async function openOperationalCycle(form: JsonRecord, { company_id, user_
     terminal_id,
     first_session_id: await findFirstSession(terminal_id),
     opening_base_amount: base,
-    opening_note: trimmedText(form.opening_note) || trimmedText(form.description) || null,
+    opening_note: firstText(form.opening_note, form.description),
     opened_by: user_id,
   }).catch(rethrowAsHttpError);
   return findOperationalCycleById(company_id, cycle_id);
@@ -78,7 +78,7 @@ export async function closeOperationalCycle(cycle: ServedCycle, form: JsonRecord
   const now = formatBusinessDateTime();
   await record.save({
     status: 'CLOSED',
-    closing_note: trimmedText(form.closing_note) || trimmedText(form.description) || null,
+    closing_note: firstText(form.closing_note, form.description),
     closed_by: user_id,
     closed_at: now,
     updated_at: now,

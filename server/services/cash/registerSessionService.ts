@@ -5,7 +5,7 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { type JsonRecord, readKey, readList, readNumber, readText, trimmedText } from '../../utils/input.ts';
+import { firstText, type JsonRecord, readKey, readList, readNumber, readText } from '../../utils/input.ts';
 import { isOutdated } from '../../utils/isOutdated.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
@@ -51,7 +51,7 @@ export async function openSession(form: JsonRecord, user: RequestUser) {
     terminal_id,
     location_id,
     user_id,
-    opening_description: trimmedText(form.opening_description) || trimmedText(form.description) || null,
+    opening_description: firstText(form.opening_description, form.description),
   });
   await RegisterSessionMethod.createMany(
     registers.map(register => ({ session_id, ...openingOf(register, formItemOf(register, form.methods)) })),
@@ -81,7 +81,7 @@ function openingOf({ register_id, payment_method_id, register_name }: Register, 
     register_name,
     opening_amount,
     expected_amount: opening_amount,
-    opening_note: trimmedText(item.opening_note) || trimmedText(item.note) || null,
+    opening_note: firstText(item.opening_note, item.note),
   };
 }
 
@@ -126,7 +126,7 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   for (const { session_method_id, sold_amount, item } of methods) {
     const real_amount = readNumber(item.real_amount) ?? 0;
     const difference_amount = difference(real_amount, sold_amount, currency);
-    const closing_note = trimmedText(item.closing_note) || trimmedText(item.note) || null;
+    const closing_note = firstText(item.closing_note, item.note);
     await RegisterSessionMethod.update(
       { real_amount, difference_amount, closing_note, updated_at },
       { session_method_id },
@@ -134,7 +134,7 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   }
   await session.save({
     status: 'CLOSED',
-    closing_description: trimmedText(form.closing_description) || trimmedText(form.description) || null,
+    closing_description: firstText(form.closing_description, form.description),
     closed_by: user.user_id,
     closed_at: updated_at,
     updated_at,

@@ -1,7 +1,7 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference, roundToCurrency } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { type JsonRecord, readKey, readNumber, trimmedText } from '../../utils/input.ts';
+import { firstText, type JsonRecord, readKey, readNumber } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
@@ -60,7 +60,7 @@ export function readPayments({ payments, payment_method_id }: JsonRecord, due: n
     const method = readKey(form.payment_method_id);
     const amount = readNumber(form.amount) ?? 0;
     if (!method || amount <= 0) return [];
-    const notes = trimmedText(form.notes) || trimmedText(form.note) || null;
+    const notes = firstText(form.notes, form.note);
     return [{ payment_method_id: method, amount: roundMoney(amount), notes }];
   });
   const main = readKey(payment_method_id);
