@@ -239,8 +239,12 @@ export async function aBrowserUser() {
 
   return {
     press,
+    /** Waits for a text. A page that Back restores is hidden until it has loaded again, but has all of its text. */
     see: (text: string) =>
-      wait(`document.body.innerText.replace(/\\s+/g, ' ').includes(${JSON.stringify(text)})`, `No "${text}"`),
+      wait(
+        `!document.documentElement.hidden && document.body.innerText.replace(/\\s+/g, ' ').includes(${JSON.stringify(text)})`,
+        `No "${text}"`,
+      ),
     async type(field: string, text: string) {
       await press(field);
       const words = JSON.stringify(text);
