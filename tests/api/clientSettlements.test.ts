@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { Client } from '../../server/model/catalog/client.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 /** A shop to which Doña Rosa owes 3000, 2000 and 5000, the oldest debt first. */
@@ -87,6 +89,14 @@ test('a client who has the key of a lost one, because a backup was restored, get
   for (const [name, send] of Object.entries(requests))
     expect([name, (await send({ known_client })).status]).toEqual([name, expect.toSatisfy(is => is < 300)]);
   expect(await debtsOf(shop)).toEqual([2000, 2000, 5000, 1000]);
+});
+
+test('a client whom an earlier version has deleted can still pay her debts', async () => {
+  const { shop, pay } = await aShopWithDebts();
+  const [known_client] = (await shop.owner.get('/api/clients/dropdown/all')).body.data;
+  await Client.update({ deleted_at: formatBusinessDateTime() }, { client_id: shop.client_id });
+  expect((await pay(10_000, { known_client })).status).toBe(200);
+  expect(await debtsOf(shop)).toEqual([]);
 });
 
 test('a payment on account is booked completely or not at all, and only once', async () => {
