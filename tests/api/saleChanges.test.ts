@@ -218,6 +218,13 @@ test.each<Change>([
     stock: [10, 6],
   },
   {
+    what: 'goods that were sold without a cost keep that, though the catalog has one by now',
+    change: ({ products }) => ({
+      saleItems: [{ product_id: products[0], quantity: 2, unit_price: 1000, cost_price: 0 }],
+    }),
+    becomes: () => ({ saleItems: [{ cost_price: 0 }] }),
+  },
+  {
     what: 'money that no register has taken is owed again on credit',
     change: () => ({ payment_status: 'PENDING', status: 'PENDING' }),
     becomes: () => ({ payment_status: 'PENDING', payment_method_id: null, payments: [] }),
