@@ -185,11 +185,12 @@ test('a fractional quantity of a saved sale is kept when more is added', () => {
 
 const shared = {
   splitSourceKey: 'shared',
-  splitGuests: [{ payments: [{ amount: 1500 }] }],
+  splitGuests: [{ payments: [{ amount: 2000 }] }],
 } as unknown as Partial<PosTab>;
 test.each([
   { goods: 'more than the stock', line: { available_quantity: 2 }, to: 3, refusal: 'quantityNeeds' },
   { goods: 'less, though the stock is sold out', line: { available_quantity: 0 }, to: 1 },
+  { goods: 'as much as was sold before', line: { restored_quantity: 1 }, to: 1 },
   { goods: 'less than was sold before', line: { restored_quantity: 2 }, to: 1, refusal: 'keepsMinimum' },
   { goods: 'nothing of what was sold before', line: { restored_quantity: 1 }, to: 0, refusal: 'keepsLine' },
   {
