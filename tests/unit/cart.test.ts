@@ -152,6 +152,7 @@ test('a package keeps the size that it had when it was added to the order', () =
   const today = { ...rice, available_quantity: 20, presentations: [large] } as unknown as ProductChoice;
   const now = withCurrentStock(line, today);
   expect([exceedsStock(now), shortageOf(now)]).toMatchObject([false, { needed: 12, limit: 20 }]);
+  expect([small, large].map(size => isSameProductAndPrice(line, newLine(rice, size)))).toEqual([true, false]);
 });
 
 test.each([
@@ -260,6 +261,18 @@ test('a debt is paid in the name of its client, even if another one was selected
     charge => saleRequest(bill, counter, charge).body.client_id,
   );
   expect(clientsOf).toEqual([5, 9]);
+});
+
+test('a changed sale keeps the cost of its goods, and their price once a part of a debt is paid', () => {
+  const changed = [[], received].map(payments => {
+    const tab = saleToPosTab({ ...saved, payment_status: 'PENDING', payments } as unknown as SavedSale);
+    const bill = billOf(changeLine(tab, '1', { unit_price: 1200 }));
+    return saleRequest(bill, counter, { client_id: '5' }).body.saleItems;
+  });
+  expect(changed).toMatchObject([
+    [{ cost_price: 600, unit_price: 1200 }],
+    [{ cost_price: 600, unit_price: 1000 }],
+  ]);
 });
 
 interface Asked {
