@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { roundMoney, roundQuantity, splitAmount } from '../../shared/amounts.ts';
+import { roundMoney, roundPrice, roundQuantity, splitAmount } from '../../shared/amounts.ts';
 import { storedSize, unitsInPackages } from '../../shared/packages.ts';
 
 test.each([
@@ -16,6 +16,10 @@ test.each([
   [1_000_000_000.005 - 1_000_000_000, 0.01],
 ])('%d is %d in money', (value, rounded) => {
   expect(roundMoney(value)).toBe(rounded);
+});
+
+test('a price that would change by more than one in a hundred is not rounded to cents', () => {
+  expect([1.005, 0.125, 0.0045].map(roundPrice)).toEqual([1.01, undefined, undefined]);
 });
 
 test('a quantity keeps six places', () => {
