@@ -1,7 +1,9 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
+import { settleClient } from '../../server/services/sales/creditSettlementService.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -118,6 +120,19 @@ test('a payment on account is booked completely or not at all, and only once', a
   const again = await Promise.all([pay(1, { request_id: 'lost' }), pay(1, { request_id: 'lost' })]);
   expect(again.map(({ status }) => status)).toEqual([400, 400]);
   expect(await debtsOf(shop)).toEqual([]);
+});
+
+test('a debt that another till is just settling is not paid twice', async () => {
+  const { shop, pay } = await aShopWithDebts();
+  const { client_id, terminal_id, cash: payment_method_id, owner } = shop;
+  const form = { terminal_id, payment_method_id, amount: 10_000 };
+  let late: ReturnType<typeof pay> | undefined;
+  await db.transaction(async () => {
+    await settleClient(client_id, form, { ...owner.user, roles: ['admin'] });
+    late = pay(10_000);
+    await Promise.race([late, pause(300)]);
+  });
+  expect((await late)?.status).toBe(400);
 });
 
 test('thousands of small debts are paid in as many statements as a few', async () => {
