@@ -1,6 +1,9 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { SaleAccount } from '../../server/model/cash/saleAccount.ts';
+import { createCashSale } from '../../server/services/sales/cashSaleService.ts';
 import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 
@@ -149,6 +152,21 @@ test('a register can only be closed with the totals that were shown to the user 
     session: { status: 'CLOSED' },
     totals: { difference_amount: -2000 },
   });
+});
+
+test('a register that was counted before a sale is not closed while that is being stored', async () => {
+  const shop = await anOpenShop();
+  const { owner, location_id, terminal_id, session_id, cash: payment_method_id } = shop;
+  const saleItems = [{ product_id: shop.products[0], quantity: 1, unit_price: 1000 }];
+  const form = { location_id, terminal_id, payment_method_id, saleItems };
+  const counted = { payment_method_id, net_sales_amount: 0, real_amount: 0 };
+  let closing: Promise<Reply> | undefined;
+  await db.transaction(async () => {
+    await createCashSale(form, { ...owner.user, roles: ['admin'] });
+    closing = owner.post(`${SESSIONS}/${session_id}/close`, { methods: [counted] });
+    await Promise.race([closing, pause(300)]);
+  });
+  expect((await closing)?.status).toBe(409);
 });
 
 test('registers keep the order in which they were created, also in a session', async () => {
