@@ -502,6 +502,8 @@ test('if the order has changed since another method than cash was chosen, the ch
     ...[ASKED, ASKED, ASKED, ASKED],
     [CASH, undefined],
   ]);
+  // All of a paid sale was to move to the card.
+  expect(settle({ ...movedToCard, hasOldPayments: true }).problem).toBe('chooseMethod');
   // Cash that is typed before the method is chosen stays.
   const handed = { amount: 20_000, due: 18_400 };
   expect(settleIn(billOf(both), methods, handed)).toMatchObject({ cash: 20_000, problem: 'chooseMethod' });

@@ -149,7 +149,8 @@ export function settle(bill: Bill, methods: Methods, received?: ReceivedCash) {
     if (difference(total, sumOf(finalPayments), currency) < 0) return 'counted';
     const hasInvalidRow = mode === 'split' && splitPayments.some(row => invalidFieldOf(row, methods));
     if (Number.isNaN(cash) || hasInvalidRow) return 'unfinished';
-    if (!method && due > 0 && mode !== 'split') return 'chooseMethod';
+    const needsMethod = mode === 'reassigned' || (mode === 'single' && due > 0);
+    if (needsMethod && !method) return 'chooseMethod';
     if (unpaid > 0) return 'short';
     return kept ? undefined : 'tooMuch';
   };
