@@ -147,6 +147,8 @@ test.each(['2020-01-01 08:00:00', '2035-01-01 08:00:00'])(
   async wrong => {
     const shop = await aStall(60);
     const { owner, terminal_id } = shop;
+    // This register is closed before the cycle begins, so its money does not count.
+    await sellOne(shop);
     await owner.post(`${CASH}/sessions/${shop.session_id}/close`);
     const first = await open(shop);
     const { session_id } = (await owner.post(`${CASH}/sessions/open`, { terminal_id })).body.data.session;
