@@ -4,6 +4,9 @@ import { db } from '../../server/lib/database.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { SaleAccount } from '../../server/model/cash/saleAccount.ts';
 import { createCashSale } from '../../server/services/sales/cashSaleService.ts';
+import { settlePendingSale } from '../../server/services/sales/creditSettlementService.ts';
+import { readSaleUpdate } from '../../server/services/sales/readSaleUpdate.ts';
+import { updateSale } from '../../server/services/sales/saleChanges.ts';
 import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 
@@ -154,20 +157,32 @@ test('a register can only be closed with the totals that were shown to the user 
   });
 });
 
-test('a register that was counted before a sale is not closed while that is being stored', async () => {
-  const shop = await anOpenShop();
-  const { owner, location_id, terminal_id, session_id, cash: payment_method_id } = shop;
-  const saleItems = [{ product_id: shop.products[0], quantity: 1, unit_price: 1000 }];
-  const form = { location_id, terminal_id, payment_method_id, saleItems };
-  const counted = { payment_method_id, net_sales_amount: 0, real_amount: 0 };
-  let closing: Promise<Reply> | undefined;
-  await db.transaction(async () => {
-    await createCashSale(form, { ...owner.user, roles: ['admin'] });
-    closing = owner.post(`${SESSIONS}/${session_id}/close`, { methods: [counted] });
-    await Promise.race([closing, pause(300)]);
-  });
-  expect((await closing)?.status).toBe(409);
-});
+test.each(['a sale', 'a change of a sale', 'a payment of a debt'] as const)(
+  'a register is not closed with the totals from before %s that is just being stored',
+  async what => {
+    const shop = await anOpenShop();
+    const { owner, location_id, terminal_id, session_id, cash: payment_method_id } = shop;
+    const [product_id = 0] = shop.products;
+    const { sale_id } = await shop.lend(product_id, 1);
+    const saleItems = [{ product_id, quantity: 1, unit_price: 1000 }];
+    const form = { location_id, terminal_id, payment_method_id, saleItems };
+    const paid = { payment_status: 'PAID', status: 'COMPLETED' } as const;
+    const seller = { ...owner.user, roles: ['admin'] };
+    const store = {
+      'a sale': () => createCashSale(form, seller),
+      'a change of a sale': () => updateSale(sale_id, readSaleUpdate({ payment_method_id }, paid), seller),
+      'a payment of a debt': () => settlePendingSale(sale_id, form, seller),
+    }[what];
+    const counted = { payment_method_id, net_sales_amount: 0, real_amount: 0 };
+    let closing: Promise<Reply> | undefined;
+    await db.transaction(async () => {
+      await store();
+      closing = owner.post(`${SESSIONS}/${session_id}/close`, { methods: [counted] });
+      await Promise.race([closing, pause(300)]);
+    });
+    expect((await closing)?.status).toBe(409);
+  },
+);
 
 test('registers keep the order in which they were created, also in a session', async () => {
   const { owner, terminal_id } = await aClosedShop(({ cash, card }) => [
