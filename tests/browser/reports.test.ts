@@ -107,13 +107,10 @@ test('the chart names the customers of each product, though two of them have the
   const page = await visit('/reports/selling-report/chart', { person: shop.owner });
   const customersOf = async (bar: number) => {
     await page.locator('.recharts-bar-rectangle').nth(bar).hover();
-    await page
-      .getByText(['Ron', 'Agua'][bar] ?? '', { exact: true })
-      .last()
-      .waitFor();
     return page.getByRole('status').last().getByRole('listitem').allInnerTexts();
   };
-  expect(await customersOf(0)).toEqual(['• Doña Rosa', '• Doña Rosa']);
+  // The tooltip comes a frame later.
+  await expect.poll(() => customersOf(0)).toEqual(['• Doña Rosa', '• Doña Rosa']);
   await expect.poll(() => customersOf(1)).toEqual(['• Cliente ocasional']);
 });
 
