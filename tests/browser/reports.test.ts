@@ -1,13 +1,12 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { businessDay } from '../../server/utils/businessTime.ts';
 import { findAccessibilityViolations, linesOfWord } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { signIn, visit } from '../support/visit.ts';
 
-const today = formatBusinessDateTime().slice(0, 10);
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 const rowsOf = async (page: Page) => (await page.locator('tbody tr').allTextContents()).join('\n');
 
@@ -64,6 +63,7 @@ test('the owner can find, filter and export sales, and see their chart', async (
   const download = page.waitForEvent('download');
   await press(page, 'Exportar a Excel');
   const file = await download;
+  const today = businessDay();
   expect(file.suggestedFilename()).toMatch(
     RegExp(`^selling-report-[a-z]+-\\d{4}-pi-a-filtros-avanzados-${today}\\.csv$`),
   );
