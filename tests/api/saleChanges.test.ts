@@ -145,12 +145,14 @@ test('a sale is deleted with its lines and payments, unless it is completed and 
   }
 });
 
-test('only an administrator can delete a sale on credit that has received money', async () => {
+test('a sale on credit is deleted only with the right to delete sales, and by an administrator once it has received money', async () => {
   const shop = await anOpenShop();
   const { owner, cash, products } = shop;
   const permissions = ['posOrders.delete', 'posOrders.update'];
   await owner.post('/api/roles', { name: 'borrador', permissions });
   const remover = await aColleague(owner, 'borrador', { location_id: shop.location_id });
+  await owner.post('/api/roles', { name: 'corrector', permissions: ['posOrders.update'] });
+  const corrector = await aColleague(owner, 'corrector', { location_id: shop.location_id });
   const sell = async (more?: object) =>
     (await shop.sell(products[0] as number, 1, more)).body.data.sale.sale_id;
   const [paid, lent] = [await sell(), await sell({ payment_status: 'PENDING' })];
@@ -158,6 +160,9 @@ test('only an administrator can delete a sale on credit that has received money'
   expect((await remover.put(`/api/pos-sales/${paid}`, { status: 'PENDING' })).status).toBe(200);
   expect((await remover.delete(`/api/pos-sales/${paid}`)).status).toBe(400);
   expect((await remover.delete(`/api/pos-sales/${lent}`)).status).toBe(403);
+  const unpaid = await sell({ payment_status: 'PENDING' });
+  const deletions = [corrector, remover].map(who => who.delete(`/api/pos-sales/${unpaid}`));
+  expect((await Promise.all(deletions)).map(({ status }) => status)).toEqual([403, 200]);
   expect((await owner.delete(`/api/pos-sales/${lent}`)).status).toBe(200);
 });
 
