@@ -161,8 +161,8 @@ test('a sale on credit is deleted only with the right to delete sales, and by an
   expect((await remover.delete(`/api/pos-sales/${paid}`)).status).toBe(400);
   expect((await remover.delete(`/api/pos-sales/${lent}`)).status).toBe(403);
   const unpaid = await sell({ payment_status: 'PENDING' });
-  const deletions = [corrector, remover].map(who => who.delete(`/api/pos-sales/${unpaid}`));
-  expect((await Promise.all(deletions)).map(({ status }) => status)).toEqual([403, 200]);
+  expect((await corrector.delete(`/api/pos-sales/${unpaid}`)).status).toBe(403);
+  expect((await remover.delete(`/api/pos-sales/${unpaid}`)).status).toBe(200);
   expect((await owner.delete(`/api/pos-sales/${lent}`)).status).toBe(200);
 });
 

@@ -81,6 +81,8 @@ test('terminal access and cash access have separate actions', async () => {
   expect(actions).not.toEqual(['cycle.read', 'profit.read']);
   const funds = await cashier.get(`/api/pos-cash/funds?terminal_id=${terminal_id}`);
   expect(funds.body.data.map((fund: { code: string }) => fund.code)).toEqual(['profit']);
+  const { cycle_id } = (await owner.post(`${path}/open`, { terminal_id })).body.data;
+  expect((await cashier.post(`${path}/${cycle_id}/close`)).status).toBe(403);
 });
 
 /** Access as the dialog shows it: the actions of each person, and those that are fixed there. */
