@@ -86,6 +86,23 @@ test('a user without access to a location cannot change anything there through a
   expect(open).toEqual([]);
 });
 
+/** Changes without a permission: of the own account, by the rights at a terminal, and those that store nothing. */
+const OPEN_TO_READERS =
+  /\/(auth|operational-cycles\/(open|:id)|fund-movements|sent-sales|auto-fill|extract|validate|:id\/test|download-links)\b/;
+
+test('no route changes anything for a user who may only read', async () => {
+  const reading = getAllPermissionNames().filter(name => name.endsWith('.read'));
+  await owner.post('/api/roles', { name: 'reader', permissions: reading });
+  const { token } = await aColleague(owner, 'reader', { location_id });
+  const changes = routesOf(app.router).filter(
+    ({ method, path }) => method !== 'GET' && !OPEN_TO_READERS.test(path),
+  );
+  for (const { method, path } of changes) {
+    const { body } = await send(method, path.replace(/:\w+/g, '0'), { token, body: {} });
+    expect(body.message, `${method} ${path}`).toBe('Forbidden');
+  }
+});
+
 /** Actions at a location without a terminal. */
 const LOCATION_ACTIONS: Record<string, (who: Person, place: { location_id: number }) => Promise<Reply>> = {
   'write goods off': (who, place) =>
