@@ -102,7 +102,7 @@ export class ReadingProcess {
     if (this.#error) return;
     this.#fail(reason);
     const timer = setTimeout(() => this.#host.kill(), END_TIMEOUT_MS);
-    this.whenEnded.then(() => clearTimeout(timer));
+    void this.whenEnded.then(() => clearTimeout(timer));
     killProcess(this.#pid);
   }
 

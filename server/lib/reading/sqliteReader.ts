@@ -136,7 +136,7 @@ class ProcessPool {
       // `whenEnded` handles it.
       () => {},
     );
-    process.whenEnded.then(error => this.#remove(process, error));
+    void process.whenEnded.then(error => this.#remove(process, error));
   }
 
   #remove(process: ReadingProcess, error: Error) {
