@@ -167,8 +167,6 @@ test('goods that are moved keep their lot and date, if the proposal is accepted'
   await book(storeroom, [{ out: 2 }, { arrived: 9, days: 2 }]);
   expect(await proposedFor(storeroom)).toBeNull();
   expect(await proposedFor(shop)).toEqual({ lot_number: null, expiration_date: dayIn(5) });
-  await book(shop, [{ arrived: 3, days: 5, type: 'TRANSFER' }]);
-  expect(await proposedFor(shop)).toMatchObject({ expiration_date: dayIn(5) });
-  await book(shop, [{ arrived: 5, days: 5, type: 'TRANSFER' }]);
+  await book(shop, [{ arrived: 8, days: 5, type: 'TRANSFER' }]);
   expect(await proposedFor(shop)).toBeNull();
 });

@@ -1,4 +1,3 @@
-import { roundQuantity } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { PRODUCT_INDEX, StockMovement } from '../../model/catalog/stockMovement.ts';
 import { allocateSale, sumOf } from './lotAllocation.ts';
@@ -14,23 +13,19 @@ export async function findTransferredLot(
   companyId: number,
 ) {
   const { product_id, location_id } = await requireStockPlace(place, companyId);
-  const transfers = await db.select<
-    StockPlace & { movement_id: number; movement_type: 'IN' | 'OUT'; quantity: number }
-  >(
-    `SELECT movement_id, movement_type, quantity, product_id, location_id
+  const transfers = await db.select<StockPlace & { movement_id: number; movement_type: 'IN' | 'OUT' }>(
+    `SELECT movement_id, movement_type, product_id, location_id
      FROM stock_movements ${db.sql.byIndex(PRODUCT_INDEX)}
      WHERE product_id = :product_id AND location_id IN (:locations) AND movement_type IN ('IN', 'OUT')
        AND reference_type = 'TRANSFER'
      ORDER BY movement_id DESC LIMIT :most`,
     { product_id, locations: await findLocationKeys(companyId), most: MAX_TRANSFERS },
   );
-  // Newest first: what has arrived had left before.
   let arrived = 0;
-  for (const { movement_id, movement_type, quantity, ...origin } of transfers) {
-    const left = movement_type === 'OUT' ? quantity : -quantity;
-    const onTheWay = roundQuantity(left - arrived);
-    arrived = Math.max(0, -onTheWay);
-    if (onTheWay > 0 && origin.location_id !== location_id) {
+  for (const { movement_id, movement_type, ...origin } of transfers) {
+    if (movement_type === 'IN') arrived += 1;
+    else if (arrived > 0) arrived -= 1;
+    else if (origin.location_id !== location_id) {
       const { lots } = (await StockMovement.findByKey(movement_id)) ?? {};
       const taken = await readMovedLots(lots ?? []);
       const [first] = allocateSale(taken, sumOf(taken));
