@@ -217,7 +217,8 @@ test.runIf(db.dialect === 'mysql').each([new TooSlowError(), new Error('Gone')])
     const asker = new AbortController();
     const limits = { purpose: 'report', seconds: 600, signal: asker.signal } as const;
     const read = expect(database.queuedReader.read(ENDLESS, [], limits)).rejects.toBe(reason);
-    const isReading = "info LIKE '%collations d'";
+    // While it is prepared, the text is visible as well, and disappears for a moment.
+    const isReading = "command = 'Execute' AND info LIKE '%collations d'";
     await expect.poll(() => connectionsWhere(isReading)).toHaveLength(1);
     const [connection] = await connectionsWhere(isReading);
     asker.abort(reason);
