@@ -290,26 +290,6 @@ test('an account that is charged while another window confirms closing it stays 
   expect(await salesOf(shop)).toMatchObject([{ total_amount: 3000 }]);
 });
 
-test('a sale that is sent again and refused can still be sent, because its customer may have left', async () => {
-  const shop = await aKiosk();
-  const { owner, session_id, terminal_id, cash: payment_method_id } = shop;
-  const till = await openCounter(shop, owner);
-  await till.order('Agua');
-  await till.page.route(SALES, dropRequest);
-  await payInCash(till);
-  const notice = till.main.getByText('Si el cliente ya se llevó lo suyo');
-  await notice.waitFor();
-  await till.page.unroute(SALES);
-  await owner.post(`/api/pos-cash/sessions/${session_id}/close`, { methods: [{ payment_method_id }] });
-  await till.press(/^Enviar de nuevo/);
-  await till.page.getByText('Debe abrir caja').first().waitFor();
-  await notice.waitFor();
-  await owner.post('/api/pos-cash/sessions/open', { terminal_id });
-  await till.press(/^Enviar de nuevo/);
-  await till.readChange();
-  expect(await salesOf(shop)).toMatchObject([{ total_amount: 3000 }]);
-});
-
 test('a form whose response was lost creates one client, and submitting it again creates another one', async () => {
   const { owner, company_id } = await aKiosk();
   const page = await visit('/clients', { person: owner });

@@ -74,7 +74,7 @@ export function useCharge({ tabs, sessionId, isDialogOpen, onSold }: ChargeOptio
   };
 
   /** Charges the selected account. */
-  const charge = async (sent: OutboxEntry, isRetry = false) => {
+  const charge = async (sent: OutboxEntry) => {
     if (!(await addToOutbox(sent))) return;
     const outcome = await sendEntry(sent);
     const stored = outcome?.state === 'stored' ? outcome.stored : undefined;
@@ -83,8 +83,7 @@ export function useCharge({ tabs, sessionId, isDialogOpen, onSold }: ChargeOptio
     const isHere = visibleAccountId.current === bill.id;
     if (isHere && stored) await finish(sent, stored);
     if (isHere && outcome?.state === 'refused') {
-      // The customer of a sale that is sent again may have left with the goods, so its notice stays.
-      if (!isRetry) removeEntry(sent);
+      removeEntry(sent);
       toastService.error(t('common.error'), outcome.refusal.message);
       // The client is gone. Only users who may sell on credit could deselect it, and a paid sale needs none.
       const { field } = (outcome.refusal.data ?? {}) as { field?: string };
@@ -107,7 +106,7 @@ export function useCharge({ tabs, sessionId, isDialogOpen, onSold }: ChargeOptio
       if (fate.state === 'stored') return finish(sent, fate.stored);
       if (!isNotStored(fate)) return;
       // Without the account there is nothing to charge again.
-      return account?.id === bill.id ? charge(createRetry(sent), true) : removeEntry(sent);
+      return account?.id === bill.id ? charge(createRetry(sent)) : removeEntry(sent);
     },
   };
 }
