@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { Category } from '../../server/model/catalog/category.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
-import { renderFrames } from '../support/browser.ts';
+import { renderFrames, untilAnswered } from '../support/browser.ts';
 import type { Person } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 import { signIn, visit } from '../support/visit.ts';
@@ -228,7 +228,7 @@ test('pressed products are added to the order, whatever the network does', async
   );
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await page.getByRole('button', { name: /Agua/ }).waitFor();
-  await page.waitForLoadState('networkidle');
+  await untilAnswered(page);
   // From here on, GET requests get no response. The sale itself does.
   await page.route('**/api/**', route => (route.request().method() === 'GET' ? undefined : route.continue()));
   await press(page, /Agua/);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { findAccessibilityViolations, renderFrames } from '../support/browser.ts';
+import { findAccessibilityViolations, renderFrames, untilAnswered } from '../support/browser.ts';
 import { servePhoneClient } from '../support/phoneClient.ts';
 import { anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -33,7 +33,7 @@ test('a phone that was connected to another server creates a company on its own 
     viewport: { width: 390, height: 844 },
   });
   await page.waitForFunction(() => !localStorage.getItem('lumidora:workspaceServerBaseUrl'));
-  await page.waitForLoadState('networkidle');
+  await untilAnswered(page);
   const account = await fillRegistration(page, 'Tienda Rosa');
   await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
   await fillSignIn(page, account);

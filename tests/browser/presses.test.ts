@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
+import { untilAnswered } from '../support/browser.ts';
 import { certificate, password } from '../support/certificate.ts';
 import { createDocument, setUpInvoicing } from '../support/invoicing.ts';
 import { quickKeys, quickPresses } from '../support/keys.ts';
@@ -168,10 +169,6 @@ test.each(FORMS)('$screen, $open: five Enters submit the form once, at any pace'
     if (route.request().method() !== 'GET') await openFields.first().waitFor({ state: 'detached' });
     await route.fallback();
   });
-  let pending = 0;
-  page.on('request', () => (pending += 1));
-  page.on('requestfinished', () => (pending -= 1));
-  page.on('requestfailed', () => (pending -= 1));
   await page.goto(screen);
   for (const tab of tabs) await page.getByRole('tab', { name: tab }).click();
   const sent: string[] = [];
@@ -180,7 +177,7 @@ test.each(FORMS)('$screen, $open: five Enters submit the form once, at any pace'
   const checkOutcome = () => expect.poll(async () => [await countLayers(page), sent.length]).toEqual(once);
   for (const [digit, way] of ENTER_PATTERNS.entries()) {
     // The list is read again after each round. An outdated row would offer what has already been done.
-    await expect.poll(() => pending).toBeLessThanOrEqual(0);
+    await untilAnswered(page);
     await press(page, open);
     const submit = page.locator('.dialog button[type=submit]:enabled');
     for (const [label, value] of Object.entries(fields)) {

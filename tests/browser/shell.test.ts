@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { untilAnswered } from '../support/browser.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { fill, press, visit } from '../support/visit.ts';
@@ -231,7 +232,7 @@ test('a user chooses a terminal when there are several, and can go back from it'
 test('a form that was opened while the terminals are being read stays open', async () => {
   const { owner } = await anOpenShop();
   const page = await visit('/clients', { person: owner });
-  await page.waitForLoadState('networkidle');
+  await untilAnswered(page);
   const line = Promise.withResolvers<void>();
   await page.route('**/api/pos-terminals?*', async route => {
     await line.promise;

@@ -7,7 +7,7 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import './builtClient.ts';
 import { freePort } from './freePort.ts';
 import { removeFeatures, unsupportedInScripts } from './oldestBrowsers.ts';
@@ -62,6 +62,19 @@ export const renderFrames = (page: Page) =>
   page.evaluate(
     () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve(null)))),
   );
+
+/**
+ * Waits until the page has shown the responses to all of its requests. The load state `networkidle` may be reached long
+ * before, when a slow page pauses between its scripts and its first requests.
+ */
+export async function untilAnswered(page: Page) {
+  const findOpenRequests = async () => {
+    await renderFrames(page);
+    return (await page.requests()).filter(request => !request.existingResponse() && !request.failure());
+  };
+  await expect.poll(findOpenRequests).toEqual([]);
+  await renderFrames(page);
+}
 
 /** Number of lines that the first word of a text takes; more than 1 if the word is broken. */
 export const linesOfWord = (text: Locator): Promise<number> =>

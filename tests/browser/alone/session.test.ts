@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Company } from '../../../server/model/access/company.ts';
+import { untilAnswered } from '../../support/browser.ts';
 import { aColleague, anOwner } from '../../support/server.ts';
 import { anOpenShop } from '../../support/shop.ts';
 import { fill, fillRegistration, fillSignIn, press, visit } from '../../support/visit.ts';
@@ -133,7 +134,7 @@ test('after an update of the server, an open page lets its user sign in, keeps t
   const name = page.getByLabel('Nombre de la Categoría');
   await page.getByRole('button', { name: 'Añadir Categoría' }).first().click();
   await name.fill('Quesos');
-  await page.waitForLoadState('networkidle');
+  await untilAnswered(page);
   // The server no longer has the files of this page, and its own page names others.
   await page.route('**/assets/*', route => route.fulfill({ status: 404 }));
   await page.route('**/api/categories', route => route.fulfill({ status: 401, json: { success: false } }));
@@ -200,7 +201,7 @@ test('a user whose role was replaced signs in again and has the new one', async 
   const colleague = await aColleague(owner, 'cashier');
   const page = await visit('/products', { person: colleague });
   await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
-  await page.waitForLoadState('networkidle');
+  await untilAnswered(page);
   await owner.put(`/api/users/${colleague.user.user_id}`, { role: 'admin' });
   // The lists of the next screen are refused together, and the profile is read once for all of them.
   let refusals = 0;

@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
 import { DomainEventLog } from '../../../server/model/domainEventLog.ts';
 import { getUploadsDir } from '../../../server/utils/pathUtils.ts';
-import { findAccessibilityViolations } from '../../support/browser.ts';
+import { findAccessibilityViolations, untilAnswered } from '../../support/browser.ts';
 import { aColleague } from '../../support/server.ts';
 import { anOpenShop } from '../../support/shop.ts';
 import { visit } from '../../support/visit.ts';
@@ -74,7 +74,7 @@ test('typed text stays while the user looks at other tabs, also after an update 
   const page = await visit(SETTINGS, { person: owner });
   const phone = page.getByLabel('Teléfono', { exact: true }).first();
   await phone.fill('310 555');
-  await page.waitForLoadState('networkidle');
+  await untilAnswered(page);
   // The server no longer has the files of this page, and its own page names others.
   await page.route('**/assets/*', route => route.fulfill({ status: 404 }));
   await page.route('/', route => route.fulfill({ body: '<script src="/assets/new.js"></script>' }));
