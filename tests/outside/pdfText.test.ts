@@ -1,7 +1,9 @@
 import { once } from 'node:events';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import { expect, onTestFinished, test } from 'vitest';
+import { extractPdfText } from '../../server/services/integrations/pdf/pdfReader.ts';
 import { readPdfText } from '../../server/services/integrations/pdf/pdfText.ts';
 import { pdfOf } from '../support/pdf.ts';
 import { ROOT } from '../support/root.ts';
@@ -87,4 +89,12 @@ test.each([
     onTestFinished(() => void thread.terminate());
     await once(thread, 'message');
   }
+});
+
+test('a text that arrives while the server is busy is read', async () => {
+  const reading = extractPdfText({ buffer: pdfOf('(Tienda Rosa) Tj') });
+  await setImmediate();
+  // Blocks this thread while the other one starts and reads.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000);
+  expect(await reading).toBe('Tienda Rosa');
 });

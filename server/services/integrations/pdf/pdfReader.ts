@@ -36,9 +36,11 @@ async function readInThread(file: Buffer): Promise<string> {
   const worker = new Worker(WORKER_FILE, { workerData: file, resourceLimits: MAX_MEMORY });
   // The worker may run out of memory after the result was received. Without a listener, that would crash the server.
   worker.on('error', () => {});
+  const limit = new AbortController();
+  worker.once('online', () => setTimeout(() => limit.abort(), READING_TIMEOUT_MS).unref());
   try {
-    await once(worker, 'online');
-    const [text] = await once(worker, 'message', { signal: AbortSignal.timeout(READING_TIMEOUT_MS) });
+    // Listens from the start: on a busy server, the text can arrive before `online`.
+    const [text] = await once(worker, 'message', { signal: limit.signal });
     return text;
   } finally {
     await worker.terminate();
