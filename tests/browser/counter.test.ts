@@ -366,6 +366,23 @@ test('a mouse reaches every one of many tables, and closes none that is cut off'
   await expect.poll(leftOfFirst).toBeGreaterThanOrEqual(0);
 });
 
+test('on a phone, a press on the name of a table that is partly out of view opens it', async () => {
+  const { owner, terminal_id } = await anOpenShop();
+  const page = await visit(`/pos-sale/${terminal_id}`, {
+    person: owner,
+    viewport: { width: 390, height: 844 },
+  });
+  await press(page, 'Mesas');
+  for (const _table of [2, 3, 4]) await press(page, 'Crear mesa');
+  const row = page.locator('.sale-tabs ul');
+  await row.evaluate(element => element.scrollTo(0, 0));
+  const next = row.locator('.cut-off').first();
+  const name = await next.locator('.name').innerText();
+  const { x = 0, y = 0 } = (await next.boundingBox()) ?? {};
+  await page.mouse.click(x + 15, y + 20);
+  await page.getByRole('heading', { name }).waitFor();
+});
+
 test('an order with an invalid price or discount cannot be charged', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Agua', price: 8750 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });

@@ -77,12 +77,13 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   const chip = useRef<HTMLLIElement>(null);
   const isCutOff = useIsCutOff(chip);
   /**
-   * Scrolls to a tab that is cut off, instead of pressing it: the visible strip could be the button that closes it. Keys
-   * have scrolled it into view already.
+   * Scrolls to a tab that is cut off. Only its name can be pressed: the visible strip could be the button that closes it.
+   * Keys have scrolled it into view already.
    */
   const showCutOff = (event: MouseEvent) => {
     if (event.detail === 0 || !sideCuttingOff(event.currentTarget)) return;
-    event.stopPropagation();
+    const name = event.currentTarget.firstElementChild;
+    if (!name?.contains(event.target as Element)) event.stopPropagation();
     event.currentTarget.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   };
   // Scrolls to the selected tab: that of a new account is the last one, which may be out of view.
