@@ -171,7 +171,12 @@ test('a cancelled checkout leaves no split payment behind, and the sale keeps it
   await page.getByLabel('#2 Método').selectOption('Tarjeta');
   await press(page, 'Saldo');
   await press(page, 'Cancelar');
-  await charge(page);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  // What was to pay a part is not proposed for everything.
+  await page.getByText('Selecciona método').waitFor();
+  await page.getByText('Efectivo', { exact: true }).click();
+  await press(page, 'Cobrar');
   await page.getByRole('article').waitFor();
   const [{ sale_id }] = await salesOf(owner);
   const sale = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;

@@ -116,7 +116,7 @@ test.each([
     payments: [pay(CASH, 5000), pay(CASH, 4200)],
   },
 ])('when $case, the payments of the persons and the rest by card are $payments', ({ split, payments }) => {
-  const bill = billOf({ ...split, splitPayments: [typed(CARD), typed(CASH, '1')] });
+  const bill = billOf({ ...split, splitPayments: [typed(CARD, '1'), typed(undefined)] });
   expect(settle(bill)).toMatchObject({ payments, change: 0, problem: undefined });
 });
 
@@ -134,12 +134,13 @@ test('when all persons have paid, the rest of the bill can be split among method
   expect(settle(billOf({ ...payAllShares(pizzaAndWater, CASH, 'USD'), ...byCard })).problem).toBe('tooMuch');
   // The rows were typed for the rest, and no longer count once a person owes again.
   const undone = editGuest(bill, luis.id, 'USD', () => ({ payments: [] }));
-  expect(settle(billOf(undone))).toMatchObject({ due: 5200, payments: [pay(CARD, 5000), pay(CARD, 5200)] });
+  const owing = { due: 5200, payments: [pay(CARD, 5000)], problem: 'chooseMethod' };
+  expect(settle(billOf(undone))).toMatchObject(owing);
 });
 
 test('the balance of a saved sale is paid with one method, and an empty bill cannot be charged', () => {
   const lent = { cartItems: [], restoreMovement: savedSale([], 'PENDING') };
-  const rows = [typed(CARD, '10'), typed(CASH, '10')];
+  const rows = [typed(CARD, '10'), typed(CARD, '10')];
   expect(settle(aBill({ ...lent, splitPayments: rows })).payments).toEqual([pay(CARD, 9200)]);
   expect(settle(aBill({ cartItems: [] })).problem).toBe('nothingDue');
   expect(settle(aBill(), []).problem).toBe('noMethods');
@@ -507,6 +508,10 @@ test('if the order has changed since another method than cash was chosen, the ch
   // Cash that is typed before the method is chosen stays.
   const handed = { amount: 20_000, due: 18_400 };
   expect(settleIn(billOf(both), methods, handed)).toMatchObject({ cash: 20_000, problem: 'chooseMethod' });
+  // A divided payment that was given up, or whose rows were changed to a single one without a method.
+  const givenUp = [divided, aBill({ splitPayments: [typed(undefined)] })];
+  for (const tab of givenUp)
+    expect(settle(billOf({ ...tab, splitTotal: undefined })).problem).toBe('chooseMethod');
   // The rows are shown while they still pay the whole bill.
   expect(settle(billOf({ ...divided, hasOldPayments: true })).problem).toBe(undefined);
 });
@@ -514,7 +519,8 @@ test('if the order has changed since another method than cash was chosen, the ch
 test('amounts typed for another total do not count as payments', () => {
   const rows = { splitPayments: [typed(CASH, '9.200'), typed(CARD, '')], splitTotal: 9200 };
   const twice = [pizza, { ...pizza, key: 'more' }];
-  expect(settle(aBill({ ...rows, cartItems: twice }))).toMatchObject({ due: 18_400, missing: 0, change: 0 });
+  const settlement = settle(aBill({ ...rows, cartItems: twice }));
+  expect(settlement).toMatchObject({ due: 18_400, payments: [], change: 0, problem: 'chooseMethod' });
   const handed = { amount: 50_000, due: 9200 };
   expect(settleIn(aBill(), methods, handed).change).toBe(40_800);
   // Another terminal has already received the payment.

@@ -112,13 +112,16 @@ export function initialPaymentRows(
 }
 
 /**
- * Method that pays a bill; undefined if another one than usual was chosen, and the lines have changed since. The same
- * customer may have added something, or the next one may pay in cash.
+ * Method that pays a bill. Undefined if its rows name none or several, after a payment that was to be divided; or if
+ * another one than usual was chosen and the lines have changed since: the same customer may have added something, or the
+ * next one may pay in cash.
  */
 function confirmedMethod({ splitPayments, hasOldPayments }: Bill, methods: Methods) {
   const usual = mainMethod([], methods);
-  const isUsual = splitPayments.every(row => mainMethod([row], methods) === usual);
-  return hasOldPayments && !isUsual ? undefined : mainMethod(splitPayments, methods);
+  if (splitPayments.length === 0) return usual;
+  const chosen = new Set(splitPayments.flatMap(({ payment_method_id }) => payment_method_id ?? []));
+  const method = chosen.size === 1 ? mainMethod(splitPayments, methods) : undefined;
+  return hasOldPayments && method !== usual ? undefined : method;
 }
 
 export type Settlement = ReturnType<typeof settle>;
