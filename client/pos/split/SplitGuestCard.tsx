@@ -69,7 +69,8 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
         <Button kind="soft" icon={HandCoins} disabled={!isOwing} onClick={() => setPaying(true)}>
           {t('splitBill.charge')}
         </Button>
-        <Button icon={Undo2} disabled={!hasPaid} onClick={undo}>
+        {/* A new button for each payment, so that a double click undoes one. */}
+        <Button key={guest.payments.length} icon={Undo2} disabled={!hasPaid} onClick={undo}>
           {t('splitBill.undo')}
         </Button>
         <IconButton icon={UserMinus} label={t('splitBill.remove')} disabled={hasPaid} onClick={onRemove} />
