@@ -11,20 +11,22 @@ export const withLock = async <Result>(name: string, work: () => Result): Promis
  */
 const LOCK_TIMEOUT_MS = 5000;
 let timeoutMs = LOCK_TIMEOUT_MS;
+/** Work that waits for its lock, the oldest first, with the name of the lock. */
+const waiting = new Map<() => void, string>();
 
 /** Replaces Web Locks, which browsers lack over plain HTTP: IndexedDB runs one writing transaction at a time. */
 const withTransactionLock = <Result>(name: string, work: () => Result) =>
   new Promise<Result>(resolve => {
-    let isDone = false;
     const runOnce = () => {
-      if (isDone) return;
-      isDone = true;
-      resolve((async () => work())());
+      if (waiting.delete(runOnce)) resolve((async () => work())());
     };
+    waiting.set(runOnce, name);
     setTimeout(() => {
+      if (!waiting.has(runOnce)) return;
       // Until the lock is available again, later work does not wait for it.
-      if (!isDone) timeoutMs = 0;
-      runOnce();
+      timeoutMs = 0;
+      // In order: a charge must not overtake the products that were added before it.
+      for (const [run, lock] of waiting) if (lock === name) run();
     }, timeoutMs);
     const runLocked = () => {
       timeoutMs = LOCK_TIMEOUT_MS;
