@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
@@ -11,6 +11,9 @@ import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const STATS = '/api/dashboard/admin/stats';
+// Otherwise the day could end between a sale and its report.
+vi.useFakeTimers({ toFake: ['Date'] });
+afterAll(() => void vi.useRealTimers());
 const today = formatBusinessDateTime().slice(0, 10);
 const statsOf = async ({ owner }: Pick<OpenShop, 'owner'>, query = '') =>
   (await owner.get(`${STATS}?${query}`)).body.data;
