@@ -84,7 +84,7 @@ export async function aBillingService() {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   /** Sets the server's environment variables to this service, and resets the service. */
   const connect = () => {
-    Object.assign(service, { asked: [], answers: undefined, spoils: undefined });
+    Object.assign(service, { asked: [], answers: undefined, replyAfterProcessing: undefined });
     Object.assign(process.env, {
       DIAN_BILLING_API_URL: url,
       DIAN_BILLING_ADMIN_KEY: 'admin-key',
