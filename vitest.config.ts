@@ -19,6 +19,8 @@ export default defineConfig({
     maxWorkers: '90%',
     // What the server prints matters where a test fails.
     silent: 'passed-only',
+    // A line that the server prints after the last test of a file, because a page has just been closed, may get lost.
+    onUnhandledError: ({ message }) => !message.includes('Closing rpc while "onUserConsoleLog" was pending'),
     globalSetup: 'tests/support/testFolder.ts',
     projects: [
       project('unit', 'unit', { experimental: {} }),
