@@ -379,13 +379,17 @@ test('on a phone, a press on the name of a table that is partly out of view open
   });
   await press(page, 'Mesas');
   for (const _table of [2, 3, 4]) await press(page, 'Crear mesa');
+  await page.getByRole('heading', { name: 'Mesa 4' }).waitFor();
   const row = page.locator('.sale-tabs ul');
+  // The row scrolls to a new table after it has appeared.
+  const showsLast = () => row.evaluate(list => list.scrollLeft + list.clientWidth > list.scrollWidth - 1);
+  await expect.poll(showsLast).toBe(true);
   await row.evaluate(element => element.scrollTo(0, 0));
-  const next = row.locator('.cut-off').first();
-  const name = await next.locator('.name').innerText();
-  const { x = 0, y = 0 } = (await next.boundingBox()) ?? {};
+  const second = row.getByRole('listitem').nth(1);
+  await second.and(page.locator('.cut-off')).waitFor();
+  const { x = 0, y = 0 } = (await second.boundingBox()) ?? {};
   await page.mouse.click(x + 15, y + 20);
-  await page.getByRole('heading', { name }).waitFor();
+  await page.getByRole('heading', { name: 'Mesa 2' }).waitFor();
 });
 
 test('an order with an invalid price or discount cannot be charged', async () => {

@@ -70,7 +70,12 @@ export const renderFrames = (page: Page) =>
 export async function untilAnswered(page: Page) {
   const findOpenRequests = async () => {
     await renderFrames(page);
-    return (await page.requests()).filter(request => !request.existingResponse() && !request.failure());
+    const requests = await page.requests();
+    // The browser may never report the end of a request that a navigation has cut off.
+    const navigation = requests.findLastIndex(request => request.isNavigationRequest());
+    return requests
+      .slice(Math.max(navigation, 0))
+      .filter(each => !each.existingResponse() && !each.failure());
   };
   await expect.poll(findOpenRequests).toEqual([]);
   await renderFrames(page);
