@@ -54,7 +54,8 @@ test.for([
   },
   { problem: 'no place for its file', setting: directory, environment: { DB_STORAGE: directory } },
 ])('with $problem the web entry ends with status 1 and names $setting', async ({ setting, environment }) => {
-  const { status, output } = await runEntry('server/bin/www.ts', { ...sqlite, ...environment });
+  const PORT = String(await freePort());
+  const { status, output } = await runEntry('server/bin/www.ts', { ...sqlite, PORT, ...environment });
   expect(status).toBe(1);
   expect(output.trim().split('\n')).toEqual([expect.stringContaining(setting)]);
 });
