@@ -166,7 +166,8 @@ test('after a backup is restored, an edited sale is not charged to another sale 
   await open('backup');
   expect((await sell({ sale_date: '2026-01-05 10:00:01' })).sale_id).toBe(sale_id);
   await till.collect();
-  await page.getByText('El servidor ya no tiene esta venta.').waitFor();
+  // The refusal comes first, and the account changes with this message.
+  await page.getByText('La venta ya no existe').waitFor();
   expect(await till.collect()).toBe(2000);
   expect(await readTotals()).toEqual([2000, 3000]);
 });

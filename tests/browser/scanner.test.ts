@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Client } from '../../server/model/catalog/client.ts';
+import { untilAnswered } from '../support/browser.ts';
 import { quickKeys, quickPresses } from '../support/keys.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
@@ -265,6 +266,7 @@ test('a scanner cannot select the client of a quotation by a telephone number, a
   await page.getByRole('button', { name: 'Nueva cotización' }).first().click();
   const client = page.getByRole('combobox', { name: 'Cliente' });
   await client.and(page.locator(':focus')).waitFor();
+  await untilAnswered(page);
   const type = await quickKeys(page, 140);
   for (const key of ['4', '8', '8', '9', 'Enter']) await type(key);
   expect(await client.inputValue()).toBe('Rosa - 3104889123');
@@ -408,6 +410,7 @@ test('the product with exactly the scanned code is listed first, and is selected
   await press(page, 'Añadir Movimiento');
   await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
   await page.getByLabel('Ubicación *').selectOption({ index: 1 });
+  await untilAnswered(page);
   const product = page.getByRole('combobox', { name: 'Producto *' });
   const quantity = page.getByLabel('Cantidad *');
   await product.focus();

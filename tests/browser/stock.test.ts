@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
-import { findAccessibilityViolations } from '../support/browser.ts';
+import { findAccessibilityViolations, searchAndChoose } from '../support/browser.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
@@ -92,8 +92,7 @@ test('a stock movement uses the product typed last, or is not stored', async () 
   await page.getByLabel('Cantidad *').fill('5');
   const product = page.getByRole('combobox', { name: 'Producto *' });
   const send = () => page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();
-  await product.fill('arroz');
-  await product.press('Enter');
+  await searchAndChoose(page, 'Producto *', 'Arroz');
   // Two products match this name.
   await product.fill('pan');
   await send();
@@ -115,9 +114,7 @@ test('unsent transfers are listed with their direction and location', async () =
     await page.getByLabel('Tipo *').selectOption('Transferencia');
     await page.getByLabel('Tipo de Movimiento *').selectOption(direction);
     await page.getByLabel('Ubicación *').selectOption(place);
-    const product = page.getByRole('combobox', { name: 'Producto *' });
-    await product.fill('arroz');
-    await product.press('Enter');
+    await searchAndChoose(page, 'Producto *', 'Arroz');
     await page.getByLabel('Cantidad *').fill('5');
     await page.getByLabel('Descripción').fill('Traslado');
     await Promise.all([
@@ -148,9 +145,7 @@ test('goods that arrive from another location have the lot and date with which t
   await page.getByLabel('Tipo *').selectOption('Transferencia');
   await page.getByLabel('Tipo de Movimiento *').selectOption('ENTRADA');
   await page.getByLabel('Ubicación *').selectOption('Bodega');
-  const product = page.getByRole('combobox', { name: 'Producto *' });
-  await product.fill('arroz');
-  await product.press('Enter');
+  await searchAndChoose(page, 'Producto *', 'Arroz');
   const [number, day] = [page.getByLabel('Lote'), page.getByLabel('Fecha de vencimiento')];
   await expect.poll(() => Promise.all([number.inputValue(), day.inputValue()])).toEqual(Object.values(lot));
   // A proposal disappears with its reason, unless the user has changed it.

@@ -52,15 +52,16 @@ test('when reader processes die, their report fails, and the next one starts ano
 });
 
 test.each([
-  { ending: 'reaches its time limit', act: () => {}, Failure: TooSlowError },
+  { ending: 'reaches its time limit', act: () => vi.advanceTimersByTime(61_000), Failure: TooSlowError },
   { ending: 'dies', act: () => killAll('SIGKILL', findReadingProcesses()), Failure: DatabaseError },
 ])('a reader process that $ending between two batches fails its report', async ({ act, Failure }) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   let batches = 0;
   const countBytes = () => {
     batches += 1;
     if (batches === 2) act();
   };
-  await expect(read(ENDLESS_ROWS, { seconds: 1, countBytes })).rejects.toThrow(Failure);
+  await expect(read(ENDLESS_ROWS, { countBytes })).rejects.toThrow(Failure);
   expect(batches).toBeGreaterThan(1);
 });
 

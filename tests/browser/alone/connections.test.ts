@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
 import { aBillingService } from '../../support/billingService.ts';
+import { searchAndChoose } from '../../support/browser.ts';
 import { certificate, password } from '../../support/certificate.ts';
 import { aLanguageModel } from '../../support/languageModel.ts';
 import { aMailServer } from '../../support/mailServer.ts';
@@ -112,8 +113,7 @@ async function mailInvoices(page: Page) {
 async function correctInvoice(page: Page) {
   await openTab(page, /Pruebas/);
   await page.getByLabel('Tipo').selectOption('CREDIT_NOTE');
-  await page.getByRole('combobox', { name: 'Factura que corrige' }).fill('SETP990000001');
-  await page.keyboard.press('Enter');
+  await searchAndChoose(page, 'Factura que corrige', 'SETP990000001');
   await press(page, 'Crear prueba');
   await sendDocument(page, 'SETP990000002', 'Nota credito SETP990000002');
   await expect.poll(() => billing.askedFor('/credit-notes')).toHaveLength(1);
