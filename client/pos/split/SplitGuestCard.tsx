@@ -1,5 +1,5 @@
 import { HandCoins, Undo2, UserMinus } from 'lucide-react';
-import { type MouseEvent, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -32,9 +32,7 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
   }, [changeDue]);
   const hasPaid = guest.payments.length > 0;
   const isOwing = isPending(guest);
-  const undo = ({ detail: clicks }: MouseEvent) => {
-    // A double click undoes one payment.
-    if (clicks > 1) return;
+  const undo = () => {
     onChange(({ payments }) => ({ payments: payments.slice(0, -1) }));
     toastService.success(t('splitBill.undone'), t('splitBill.undoneNote', { name }));
   };
@@ -71,7 +69,8 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
         <Button kind="soft" icon={HandCoins} disabled={!isOwing} onClick={() => setPaying(true)}>
           {t('splitBill.charge')}
         </Button>
-        <Button icon={Undo2} disabled={!hasPaid} onClick={undo}>
+        {/* A new button for each payment, so that a double click undoes one. */}
+        <Button key={guest.payments.length} icon={Undo2} disabled={!hasPaid} onClick={undo}>
           {t('splitBill.undo')}
         </Button>
         <IconButton icon={UserMinus} label={t('splitBill.remove')} disabled={hasPaid} onClick={onRemove} />
