@@ -1,10 +1,11 @@
 import { HandCoins, Undo2, UserMinus } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type MouseEvent, useEffect, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
+import { focusParent } from '../../shell/ui/guardPresses.ts';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { amountError, writeAmount } from '../../shell/values/amounts.ts';
@@ -32,7 +33,8 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
   }, [changeDue]);
   const hasPaid = guest.payments.length > 0;
   const isOwing = isPending(guest);
-  const undo = () => {
+  const undo = ({ currentTarget }: MouseEvent) => {
+    focusParent(currentTarget);
     onChange(({ payments }) => ({ payments: payments.slice(0, -1) }));
     toastService.success(t('splitBill.undone'), t('splitBill.undoneNote', { name }));
   };

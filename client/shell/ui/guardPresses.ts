@@ -120,17 +120,22 @@ const markSubmit = () =>
   (lastPress &&= { ...lastPress, control: undefined, seen: new Map(), isSubmit: true });
 
 /**
- * After a submitted form was closed, moves the focus from its field, or from the button that opened it, to the parent
- * element. A second Enter then does nothing, and Tab continues from there.
+ * Moves the focus from a control that is about to disappear to its parent element. A second Enter then does nothing, and
+ * Tab continues from there.
  */
-export function moveFocusAfterSubmit() {
-  if (!lastPress?.isSubmit) return;
-  lastPress.delay = READ_MS;
-  const place = document.activeElement?.closest('button, a, input, select, textarea')?.parentElement;
+export function focusParent(control: Element | null | undefined) {
+  const place = control?.parentElement;
   if (!place) return;
   place.tabIndex = -1;
   place.style.outline = 'none'; // A focus ring here would look like that of the control.
   place.focus({ preventScroll: true });
+}
+
+/** After a submitted form was closed, moves the focus away from its field, or from the button that opened it. */
+export function moveFocusAfterSubmit() {
+  if (!lastPress?.isSubmit) return;
+  lastPress.delay = READ_MS;
+  focusParent(document.activeElement?.closest('button, a, input, select, textarea'));
 }
 
 /** Press guard: ignores double clicks, held keys and late taps on controls that have only just appeared. */
