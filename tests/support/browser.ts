@@ -47,6 +47,8 @@ export async function openBrowser({
   const context = await browser.newContext({ reducedMotion: 'reduce', ...options });
   context.setDefaultTimeout(60_000);
   await context.addInitScript(removeFeatures, unsupportedInScripts);
+  // Without a listener, Playwright does not report to `untilAnswered` which requests have failed.
+  context.on('requestfailed', () => undefined);
   onFinished(() => context.close());
   return context;
 }
@@ -71,11 +73,7 @@ export async function untilAnswered(page: Page) {
   const findOpenRequests = async () => {
     await renderFrames(page);
     const requests = await page.requests();
-    // The browser may never report the end of a request that a navigation has cut off.
-    const navigation = requests.findLastIndex(request => request.isNavigationRequest());
-    return requests
-      .slice(Math.max(navigation, 0))
-      .filter(each => !each.existingResponse() && !each.failure());
+    return requests.filter(each => !each.existingResponse() && !each.failure()).map(each => each.url());
   };
   await expect.poll(findOpenRequests).toEqual([]);
   await renderFrames(page);
