@@ -103,6 +103,36 @@ test('no route changes anything for a user who may only read', async () => {
   }
 });
 
+test.each([
+  {
+    user: 'without rights',
+    right: 'none',
+    method: 'GET',
+    // Public data, the own account and the own network.
+    reached: [
+      ...['/health', '/api/app-version/', '/api/app-version/compare', '/api/settings/public/logo'],
+      ...['/api/auth/login-companies', '/api/auth/profile', '/api/network/workspace'],
+    ],
+  },
+  {
+    user: 'who may only edit',
+    right: 'update',
+    method: 'DELETE',
+    // Parts of a user and of the settings.
+    reached: ['/api/roles/:roleId/users/:userId', '/api/weight-device-connections/:id'],
+  },
+])('a user $user is refused by nearly all $method routes', async ({ right, method, reached }) => {
+  const permissions = getAllPermissionNames().filter(name => name.endsWith(`.${right}`));
+  await owner.post('/api/roles', { name: right, permissions });
+  const { token } = await aColleague(owner, right, { location_id });
+  const open: string[] = [];
+  for (const { path } of routesOf(app.router).filter(route => route.method === method)) {
+    const { status } = await send(method, path.replace(/:\w+/g, '0'), { token });
+    if (status !== 403) open.push(path);
+  }
+  expect(open.sort()).toEqual(reached.sort());
+});
+
 /** Actions at a location without a terminal. */
 const LOCATION_ACTIONS: Record<string, (who: Person, place: { location_id: number }) => Promise<Reply>> = {
   'write goods off': (who, place) =>
