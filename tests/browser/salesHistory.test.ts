@@ -213,7 +213,7 @@ test('the history of a client shows each payment with its day', async () => {
     .waitFor();
 });
 
-test('a sale can be edited only by users who may sell at its terminal', async () => {
+test('a sale can be edited only by users who may sell at its terminal, and cancelled only by administrators', async () => {
   const shop = await anOpenShop();
   const { owner, terminal_id, location_id, cash } = shop;
   const registers = [{ name: 'Caja 2', payment_method_ids: [cash] }];
@@ -237,6 +237,7 @@ test('a sale can be edited only by users who may sell at its terminal', async ()
     page.getByRole('row', { name: sale.invoice_number }).getByRole('button', { name: 'Restaurar en POS' });
   await restore(here).waitFor();
   await restore(there).waitFor({ state: 'detached' });
+  expect(await page.getByRole('button', { name: 'Anular venta' }).count()).toBe(0);
 });
 
 test('a payment for ten sales pays the oldest first, even if a request and a response are lost', async () => {
