@@ -6,6 +6,7 @@ import {
   chromium,
   type Locator,
   type Page,
+  type Request,
 } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import './builtClient.ts';
@@ -32,6 +33,9 @@ const FLAGS = ['--no-sandbox', '--disable-features=CrossOriginOpenerPolicy'];
 /** The browser, which all tests of a process share. */
 let running: Promise<Browser> | undefined;
 
+/** Requests that have failed, or whose response has arrived completely. */
+const endedRequests = new WeakSet<Request>();
+
 export interface Device extends BrowserContextOptions {
   /** Needed in concurrent tests, from the context of the test: there the global function does not work. */
   onTestFinished?: (close: () => Promise<void>) => void;
@@ -47,8 +51,8 @@ export async function openBrowser({
   const context = await browser.newContext({ reducedMotion: 'reduce', ...options });
   context.setDefaultTimeout(60_000);
   await context.addInitScript(removeFeatures, unsupportedInScripts);
-  // Without a listener, Playwright does not report to `untilAnswered` which requests have failed.
-  context.on('requestfailed', () => undefined);
+  context.on('requestfinished', request => endedRequests.add(request));
+  context.on('requestfailed', request => endedRequests.add(request));
   onFinished(() => context.close());
   return context;
 }
@@ -73,7 +77,7 @@ export async function untilAnswered(page: Page) {
   const findOpenRequests = async () => {
     await renderFrames(page);
     const requests = await page.requests();
-    return requests.filter(each => !each.existingResponse() && !each.failure()).map(each => each.url());
+    return requests.filter(each => !endedRequests.has(each)).map(each => each.url());
   };
   await expect.poll(findOpenRequests).toEqual([]);
   await renderFrames(page);
