@@ -315,6 +315,7 @@ test('a quantity that is being typed is applied by the next press on any device,
   });
   const quantity = page.getByRole('textbox', { name: 'Cantidad' });
   await press(page, /^Cerveza/);
+  await untilAnswered(page);
   for (const [text, name, result] of [
     ['5', 'Disminuir cantidad', '4'],
     ['7', 'Aumentar cantidad', '8'],
@@ -706,6 +707,7 @@ test('the forms for opening and closing a register show what others have done wi
   await shop.sell(product, 1);
   await pressInDialog('Cerrar caja');
   await expect.poll(() => counted.inputValue()).toBe('1.000');
+  await untilAnswered(page);
   const closing = { methods: [{ payment_method_id: cash, real_amount: 70_000 }] };
   await shop.owner.post(`/api/pos-cash/sessions/${opened.body.data.session.session_id}/close`, closing);
   await pressInDialog('Cerrar caja');

@@ -32,7 +32,8 @@ test('a phone that was connected to another server creates a company on its own 
     userAgent: 'Mozilla/5.0 (Linux; Android 14)',
     viewport: { width: 390, height: 844 },
   });
-  await page.waitForFunction(() => !localStorage.getItem('lumidora:workspaceServerBaseUrl'));
+  // The client returns to its own server by loading itself again.
+  await page.waitForFunction(() => performance.getEntriesByType('navigation')[0]?.toJSON().type === 'reload');
   await untilAnswered(page);
   const account = await fillRegistration(page, 'Tienda Rosa');
   await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aBillingService, says } from '../support/billingService.ts';
-import { findAccessibilityViolations } from '../support/browser.ts';
+import { findAccessibilityViolations, untilAnswered } from '../support/browser.ts';
 import { certificate, password } from '../support/certificate.ts';
 import { createDocument, SETUP, setUpInvoicing } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
@@ -38,7 +38,8 @@ test('an owner prepares electronic invoicing step by step until the first accept
   await page.getByLabel('NIT emisor').fill('900123456');
   await page.getByLabel('DV', { exact: true }).fill('7');
   await page.getByLabel('Correo de facturacion').fill('facturas@shop.co');
-  await page.getByLabel('Municipio DIAN').selectOption('05001');
+  // A text field until the municipalities have been read.
+  await page.getByRole('combobox', { name: 'Municipio DIAN' }).selectOption('05001');
   expect(await page.getByLabel('Departamento DIAN').inputValue()).toBe('05');
   await page.getByLabel('Departamento DIAN').selectOption('08');
   expect(await page.getByLabel('Municipio DIAN').inputValue()).toBe('');
@@ -117,6 +118,7 @@ test('a sale can be invoiced by its receipt number, and an unknown number is mar
   await press(page, 'Enviar a DIAN');
   const confirmation = page.getByRole('dialog', { name: 'Enviar a DIAN' });
   await confirmation.getByText('para Consumidor final por $ 6.000').waitFor();
+  await untilAnswered(page);
   // The sale changes before the press, so that its new total has to be confirmed.
   const saleItems = [{ product_id, quantity: 1, unit_price: 3000 }];
   await shop.owner.put(`/api/pos-sales/${sale_id}`, { saleItems, discount: 0, tax: 0 });

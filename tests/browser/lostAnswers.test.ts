@@ -5,7 +5,7 @@ import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { openSecondTill } from '../support/bar.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
-import { accountsKey, cutPower, readLocalStorage, signIn, visit } from '../support/visit.ts';
+import { accountsKey, cutPower, readDiskCopy, readLocalStorage, signIn, visit } from '../support/visit.ts';
 import { aWaiter, pauseBetweenPresses } from '../support/waiter.ts';
 
 const aKiosk = () =>
@@ -282,6 +282,8 @@ test('an account that is charged while another window confirms closing it stays 
     await dialog.accept();
   });
   await beside.openTable('Mesa 1');
+  // Has this name once the rights are known, which closing needs.
+  await beside.button('Cerrar caja').waitFor();
   await beside.press('Cerrar mesa');
   await beside.button(/^Enviar de nuevo/).waitFor();
   await till.page.unroute(SALES);
@@ -320,7 +322,7 @@ test('after a power cut no paid account is open again, and no order is lost', as
   await payInCash(till);
   await till.readChange();
   await till.order('Pan');
-  await page.getByText('$ 2.000').first().waitFor();
+  await expect.poll(() => readDiskCopy(page)).toMatch('"Pan"');
   await cutPower(page, written);
   await main.getByText('Pan').first().waitFor();
   expect(await main.innerText()).not.toContain('Agua');

@@ -83,7 +83,7 @@ test.each([
     const written = await readLocalStorage(page);
     await page.goto(`/pos-sale/${bar}`);
     await aWaiter(page).order('Agua');
-    await page.getByText('$ 6.000').first().waitFor();
+    await expect.poll(() => readDiskCopy(page)).toMatch('"quantity":2');
     await cutPower(page, written);
     await page.getByText('$ 6.000').first().waitFor();
     await expectTables(page, bar, 'Ana', 'Luis');
@@ -139,16 +139,20 @@ test('a user who has signed out stays signed out after a power cut', async () =>
 async function blockDiskCopy(page: Page) {
   const holder = await page.context().newPage();
   await holder.goto('/health');
-  await holder.evaluate(() => {
-    const opening = indexedDB.open('lasting');
-    opening.onsuccess = () => {
-      const entries = opening.result.transaction('entries', 'readwrite').objectStore('entries');
-      const hold = () => {
-        entries.count().onsuccess = hold;
-      };
-      hold();
-    };
-  });
+  await holder.evaluate(
+    () =>
+      new Promise<void>(resolve => {
+        const opening = indexedDB.open('lasting');
+        opening.onsuccess = () => {
+          const entries = opening.result.transaction('entries', 'readwrite').objectStore('entries');
+          const hold = () => {
+            entries.count().onsuccess = hold;
+            resolve();
+          };
+          hold();
+        };
+      }),
+  );
   return holder;
 }
 

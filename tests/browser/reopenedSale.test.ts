@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aBar, barTest, openCounter, openScreen, openSecondTill, openSecondWindow } from '../support/bar.ts';
+import { untilAnswered } from '../support/browser.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { fillSignIn, visit } from '../support/visit.ts';
@@ -238,6 +239,7 @@ test('an open account is closed when a colleague has collected its debt or cance
   const sold = (await shop.sell(shop.products[0] ?? 0, 1)).body.data.sale;
   await page.goto(`/pos-orders/edit/${sold.sale_id}`);
   await press(page, /Leche/);
+  await untilAnswered(page);
   await owner.post(`/api/pos-sales/${sold.sale_id}/cancel`);
   await press(page, /^Cobrar pedido/);
   await press(page, /^Cobrar \$/);

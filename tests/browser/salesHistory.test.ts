@@ -33,7 +33,8 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   const page = await visit('/pos-orders', { person: owner, viewport: { width: 1280, height: 800 } });
   await page.getByText('1 - 5 de 12').waitFor();
   // A search returns to the first page.
-  await Promise.all([page.waitForResponse(/search=-00/), page.getByLabel('Buscar').fill('-00')]);
+  const day = old.invoice_number.slice(4, 12);
+  await Promise.all([page.waitForResponse(RegExp(`search=${day}`)), page.getByLabel('Buscar').fill(day)]);
   await page.getByRole('button', { name: '3', exact: true }).click();
   const row = page.getByRole('row', { name: old.invoice_number });
   await row.waitFor();

@@ -176,6 +176,7 @@ barTest('two windows of one terminal share its tables, and a charged table disap
   const left = await openCounter(shop, shop.owner);
   const right = await openSecondWindow(left);
   await left.order('Agua');
+  await right.main.getByRole('heading', { name: 'Mesa 2' }).waitFor();
   await right.openTable('Mesa 1');
   await right.main.getByText('Agua', { exact: true }).waitFor();
   await right.press('Crear mesa');

@@ -96,6 +96,7 @@ test.each<[place: string, speeds: number[], focus: (page: Page) => Promise<unkno
   const page = await visit(COUNTER, { person: owner });
   await press(page, /^Agua/);
   await page.getByText('1 producto en la cuenta').waitFor();
+  await untilAnswered(page);
   const prepare = async () => {
     await searchOf(page).fill('a');
     await focus(page);

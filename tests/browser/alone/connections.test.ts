@@ -52,7 +52,8 @@ async function fillIssuer(page: Page) {
   await fill(page, 'DV', '7');
   await fill(page, 'Correo de facturacion', 'facturas@shop.co');
   await fill(page, 'Direccion fiscal', 'Calle 45 # 13-20');
-  await page.getByLabel('Municipio DIAN').selectOption('05001');
+  // A text field until the municipalities have been read.
+  await page.getByRole('combobox', { name: 'Municipio DIAN' }).selectOption('05001');
   await page.getByRole('button', { name: /Software ID/ }).click();
   await fill(page, 'Software ID', 'soft-1');
   await fill(page, 'Software PIN', '75315');

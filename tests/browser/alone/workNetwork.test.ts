@@ -17,12 +17,8 @@ test.runIf(outside || process.env.CI)('another device on the network sees the cl
   const page = await (await openBrowser()).newPage();
   await page.goto(`http://${outside}:${await openServer()}/`);
   await page.getByRole('button', { name: 'Iniciar sesión' }).waitFor();
-  expect(
-    await page
-      .locator('img')
-      .last()
-      .evaluate((image: HTMLImageElement) => image.naturalWidth),
-  ).toBeGreaterThan(0);
+  const logo = page.locator('img').last();
+  await expect.poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 });
 
 /** Simulates the desktop app, which shows the page of its own server. */
@@ -67,8 +63,9 @@ test.each([
   const shop = await openShop();
   const page = await visit('/login', { shell: desktopApp });
   await page.getByRole('link', { name: 'Red de trabajo' }).click();
-  await join(page, shop);
-  await page.getByText('Red conectada').waitFor();
+  // Visible for a second: the other server's page follows.
+  const isTold = page.waitForFunction(() => document.body.textContent.includes('Red conectada'));
+  await Promise.all([isTold, join(page, shop)]);
   await page.getByText('Inicia sesión en tu cuenta de Tienda Rosa').waitFor();
   await fillSignIn(page, ACCOUNT);
   await page.getByRole('heading', { name: 'Panel de Control' }).waitFor();
