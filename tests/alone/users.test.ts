@@ -275,6 +275,8 @@ test('the activity log shows what was changed in a user, and never a password', 
 
 test('a page lists the users of one company, with the same number of statements for any number of users', async () => {
   const chief = await anOwner();
+  // The queue would repeat, and so count twice, the statements of a list that takes too long.
+  vi.spyOn(db, 'queueReads').mockImplementation(work => work());
   const statements = vi.spyOn(db, 'selectArrays');
   const listed = async (query: string) => {
     statements.mockClear();
@@ -298,7 +300,7 @@ test('a page lists the users of one company, with the same number of statements 
     names: usernames.slice(2, 4),
     pagination: { page: 2, limit: 2, total: 5, totalPages: 3 },
   });
-  statements.mockRestore();
+  vi.restoreAllMocks();
 });
 
 test.each([

@@ -148,6 +148,8 @@ test('no request needs more statements after more days', async () => {
   const count = async () => {
     const counts = new Map<string, number>();
     for (const [name, ask] of Object.entries(requests)) {
+      // The queue would repeat, and so count twice, the statements of a list that takes too long.
+      vi.spyOn(db, 'queueReads').mockImplementation(work => work());
       const asked = (['select', 'selectArrays', 'run'] as const).map(way => vi.spyOn(db, way));
       expect([name, (await ask()).status]).toEqual([name, 200]);
       counts.set(name, asked.flatMap(({ mock }) => mock.calls).length);

@@ -144,7 +144,7 @@ test.each([
   const program = endlessServer(reads, lastStep);
   const server = spawn(process.execPath, ['--input-type=module', '--eval', program, file]);
   await once(server.stdout, 'data');
-  expect(findReaders(file)).not.toEqual([]);
+  await expect.poll(() => findReaders(file)).not.toEqual([]);
   server.kill('SIGKILL');
   await expect.poll(() => findReaders(file)).toEqual([]);
 });

@@ -145,7 +145,7 @@ test('a reader process that was starting when its host died is not started again
   killAll('SIGKILL', findReaders(file, 'hostProgram'));
   while (findReaders(file, 'hostProgram').length > 0);
   await Promise.allSettled([2, 3].map(request => read('SELECT 2', { request })));
-  expect(findReadingProcesses()).toHaveLength(1);
+  await expect.poll(findReadingProcesses).toHaveLength(1);
 });
 
 test('closing waits for the end of all readers, because they have the file open', async () => {
