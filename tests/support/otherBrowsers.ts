@@ -226,7 +226,10 @@ export async function aBrowserUser() {
     await evaluate(`(${cancelMissedPress})(${target})`);
     await act([{ type: 'pointer', id: 'hand', actions: [...steps] }]);
     // If the press has opened another page, the evaluation fails: then it did not miss.
-    if (await evaluate('window.isMissed').catch(() => false)) await press(name, target);
+    if (!(await evaluate('window.isMissed').catch(() => false))) return;
+    // A field that was hit before the page moved has the focus, and would take the next press as its second one.
+    await evaluate('document.activeElement.blur()');
+    await press(name, target);
   };
 
   const pressKeys = (keys: string[]) => {
