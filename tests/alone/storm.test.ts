@@ -16,7 +16,7 @@ const isUnexpected = (logged: unknown) =>
   logged instanceof Error ? !(logged instanceof HttpError) : /\n +at /.test(String(logged));
 
 test(`${REQUESTS} random requests of all kinds cause no unexpected error`, {
-  timeout: 600_000 + REQUESTS * 50,
+  timeout: 60_000 + REQUESTS * 50,
 }, async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});

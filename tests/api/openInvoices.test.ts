@@ -93,8 +93,7 @@ test('after 150 others, an owner finds the five invoices that need attention, an
   billing.answers = undefined;
   await owner.post(`${cancelled.path}/cancel`);
   await changed.changeTo(3);
-  for (let group = 0; group < 15; group += 1)
-    await Promise.all(Array.from({ length: 10 }, () => sendAnother()));
+  await Promise.all(Array.from({ length: 150 }, () => sendAnother()));
 
   const shown = await list();
   expect(shown).toHaveLength(100);

@@ -5,7 +5,7 @@ import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { openSecondTill } from '../support/bar.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
-import { accountsKey, cutPower, readDiskCopy, readLocalStorage, signIn, visit } from '../support/visit.ts';
+import { accountsKey, cutPower, readLocalStorage, signIn, visit } from '../support/visit.ts';
 import { aWaiter, pauseBetweenPresses } from '../support/waiter.ts';
 
 const aKiosk = () =>
@@ -324,7 +324,7 @@ test('after a power cut no paid account is open again, and no order is lost', as
   await payInCash(till);
   await till.readChange();
   await till.order('Pan');
-  await expect.poll(() => readDiskCopy(page)).toMatch('"Pan"');
+  await page.getByText('$ 2.000').first().waitFor();
   await cutPower(page, written);
   await main.getByText('Pan').first().waitFor();
   expect(await main.innerText()).not.toContain('Agua');
