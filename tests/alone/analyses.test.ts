@@ -9,6 +9,7 @@ import { Log } from '../../server/model/log.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { chatCompletion } from '../../server/services/openaiService.ts';
 import { aBusyShop, type BusyShop } from '../support/busyShop.ts';
+import { freezeClock } from '../support/clock.ts';
 import { aLanguageModel } from '../support/languageModel.ts';
 import { createSale } from '../support/sales.ts';
 import { aColleague, signIn } from '../support/server.ts';
@@ -401,31 +402,28 @@ test('a service has a demand forecast, but no stock warnings', async () => {
 
 test('the sales trend of a product compares months in the time zone of the shop', async () => {
   const lastYear = await aShop({ products: [{ stock: 500 }] });
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2031-03-11T02:00:00Z') });
-  try {
-    const shop = { ...lastYear, owner: await signIn(lastYear.owner.email, lastYear.owner.password) };
-    const sell = async (quantity: number, sale_date: string) => {
-      const saleItems = [{ product_id: shop.products[0], quantity, unit_price: 1000 }];
-      const payments = [{ payment_method_id: shop.cash, amount: quantity * 1000 }];
-      const { sale_id } = await createSale(shop, { saleItems, payments });
-      await db.run('UPDATE pos_sales SET sale_date = ? WHERE sale_id = ?', [sale_date, sale_id]);
-    };
-    await sell(90, '2030-03-10 20:59:59');
-    await sell(40, '2030-03-10 21:00:00');
-    await sell(10, '2030-11-30 23:30:00');
-    await sell(10, '2031-01-15 12:00:00');
-    await sell(10, '2031-03-10 21:00:00');
-    await sell(90, '2031-03-10 21:00:01');
-    expect(await promptDataOf(shop, '/api/forecast')).toMatchObject({
-      months: 4,
-      total: 70,
-      avg_monthly: 17.5,
-      recent_avg: 10,
-      trend: 'DOWN',
-    });
-  } finally {
-    vi.useRealTimers();
-  }
+  freezeClock();
+  vi.setSystemTime('2031-03-11T02:00:00Z');
+  const shop = { ...lastYear, owner: await signIn(lastYear.owner.email, lastYear.owner.password) };
+  const sell = async (quantity: number, sale_date: string) => {
+    const saleItems = [{ product_id: shop.products[0], quantity, unit_price: 1000 }];
+    const payments = [{ payment_method_id: shop.cash, amount: quantity * 1000 }];
+    const { sale_id } = await createSale(shop, { saleItems, payments });
+    await db.run('UPDATE pos_sales SET sale_date = ? WHERE sale_id = ?', [sale_date, sale_id]);
+  };
+  await sell(90, '2030-03-10 20:59:59');
+  await sell(40, '2030-03-10 21:00:00');
+  await sell(10, '2030-11-30 23:30:00');
+  await sell(10, '2031-01-15 12:00:00');
+  await sell(10, '2031-03-10 21:00:00');
+  await sell(90, '2031-03-10 21:00:01');
+  expect(await promptDataOf(shop, '/api/forecast')).toMatchObject({
+    months: 4,
+    total: 70,
+    avg_monthly: 17.5,
+    recent_avg: 10,
+    trend: 'DOWN',
+  });
 });
 
 test('requests with different limits have separate cache entries', async () => {

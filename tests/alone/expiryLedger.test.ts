@@ -1,10 +1,11 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { migrateLots } from '../../server/migrations/migrateLots.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { StockLot } from '../../server/model/catalog/stockLot.ts';
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
 import { Upgrade } from '../../server/model/upgrade.ts';
 import { businessDay } from '../../server/utils/businessTime.ts';
+import { freezeClock } from '../support/clock.ts';
 import { dice, type Pick } from '../support/dice.ts';
 import { aSale } from '../support/sales.ts';
 import { signIn } from '../support/server.ts';
@@ -176,8 +177,7 @@ async function updateFromEarlierVersion() {
 test.each(SEEDS)(
   'after weeks of random movements, the earliest date on the shelf is listed (%i)',
   async seed => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
+    freezeClock();
     const pick = dice(seed);
     const shop = await aShop({ products: [{ stock: 0 }] });
     const { company_id, location_id, owner } = shop;

@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { freezeClock } from '../support/clock.ts';
 import { dice, type Pick } from '../support/dice.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -100,8 +101,7 @@ const findCountedPayments = () =>
   );
 
 test.each([1, 2, 3])('after random actions in random order, all totals agree (day %i)', async seed => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
+  freezeClock();
   const pick = dice(seed);
   const goods = { price: 100, stock: STOCK };
   const products = [

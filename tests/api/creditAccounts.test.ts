@@ -6,6 +6,7 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { debtOf } from '../../server/services/sales/saleDebts.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { roundMoney } from '../../shared/amounts.ts';
+import { freezeClock } from '../support/clock.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -19,6 +20,7 @@ const pay = (shop: OpenShop, saleId: number, amount: number) =>
   });
 
 test('the list adds up the debts of each client, the highest first and those without a client in one row', async () => {
+  freezeClock();
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 500 }] });
   const { owner, company_id, client_id } = shop;
   const { client_id: ana } = await Client.create({ company_id, name: 'Ana', phone: '300' });

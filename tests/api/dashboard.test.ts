@@ -1,19 +1,18 @@
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
 import { parsePeriod } from '../../server/services/reports/reportPeriod.ts';
 import { parseIdList } from '../../server/services/reports/reportScope.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { freezeClock } from '../support/clock.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
 import { aSale } from '../support/sales.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const STATS = '/api/dashboard/admin/stats';
-// Otherwise the day could end between a sale and its report.
-vi.useFakeTimers({ toFake: ['Date'] });
-afterAll(() => void vi.useRealTimers());
+freezeClock(afterAll);
 const today = formatBusinessDateTime().slice(0, 10);
 const statsOf = async ({ owner }: Pick<OpenShop, 'owner'>, query = '') =>
   (await owner.get(`${STATS}?${query}`)).body.data;

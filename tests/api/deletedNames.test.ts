@@ -1,8 +1,9 @@
-import { describe, expect, test } from 'vitest';
+import { afterAll, describe, expect, test } from 'vitest';
 import type { AnyModel } from '../../server/lib/model/model.ts';
 import { User } from '../../server/model/access/user.ts';
 import { SupplierProduct } from '../../server/model/catalog/supplierProduct.ts';
 import * as modelRegistry from '../../server/model/index.ts';
+import { freezeClock } from '../support/clock.ts';
 import { aSale } from '../support/sales.ts';
 import { aColleague, send, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -11,6 +12,8 @@ const CASH = '/api/pos-cash';
 const NO_TERMINAL = 'No tienes permiso para operar este punto de venta';
 const NO_METHOD = 'Selecciona un método de pago activo de la compañía';
 const NO_SUPPLIER = 'El proveedor no pertenece a la compañía';
+
+freezeClock(afterAll);
 
 /** A shop whose second terminal was used and then deleted, with all records that belong to it. */
 async function aShopWithPast() {

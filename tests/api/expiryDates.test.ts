@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { Location } from '../../server/model/catalog/location.ts';
 import { StockLot } from '../../server/model/catalog/stockLot.ts';
 import { businessDay } from '../../server/utils/businessTime.ts';
+import { freezeClock } from '../support/clock.ts';
 import { anOpenShop, type Shop } from '../support/shop.ts';
+
+beforeEach(() => freezeClock());
 
 const DAY_MS = 86_400_000;
 const dayIn = (days: number) =>

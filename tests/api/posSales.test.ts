@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
@@ -8,6 +8,7 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { cleanUpOldRequests } from '../../server/services/requestCleanupService.ts';
+import { freezeClock } from '../support/clock.ts';
 import { aSale, createCreditSale, createSale } from '../support/sales.ts';
 import { signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
@@ -231,6 +232,7 @@ test.each([-3, 12])(
 );
 
 test('the sales of a day are numbered together for all companies, also after the 9999th', async () => {
+  freezeClock();
   const shop = await aShop({ products: [{ stock: 100 }] });
   const numberOf = (sale: { invoice_number: string }) => Number(sale.invoice_number.split('-')[2]);
   const first = await createSale(shop);
@@ -273,10 +275,8 @@ test('request ids are stored forever, and responses for thirty days', async () =
   const form = aSale(shop, { request_id: 'of-last-month' });
   await shop.owner.post('/api/pos-sales', form);
   const stockOf = () => shop.stockOf(shop.products[0] ?? 0);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * 86_400_000 });
-  onTestFinished(() => {
-    vi.useRealTimers();
-  });
+  freezeClock();
+  vi.setSystemTime(Date.now() + 31 * 86_400_000);
   const { email, password } = shop.owner;
   const owner = await signIn(email, password);
   await owner.post('/api/pos-sales', { ...form, request_id: 'of-today' });

@@ -7,6 +7,7 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Quotation } from '../../server/model/sales/quotation.ts';
 import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
+import { freezeClock } from '../support/clock.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
@@ -95,6 +96,7 @@ test('a refused quotation names the reason and is not stored', async () => {
 });
 
 test('quotations are numbered per company and business day, also for simultaneous requests and past 9999', async () => {
+  freezeClock();
   const shop = await aShop();
   const [{ quotation_number }, other] = [await offer(shop), await offer(await aShop())];
   expect(other.quotation_number).toBe(quotation_number);

@@ -1,8 +1,9 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
+import { freezeClock } from '../support/clock.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
 import { createSale } from '../support/sales.ts';
 import { aColleague } from '../support/server.ts';
@@ -444,8 +445,7 @@ async function aPartPaidCredit(isCounted = false) {
   await settle([{ ...paid(card, 800), notes: 'Abono de la mañana' }]);
   let session = shop.session_id;
   if (isCounted) {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
+    freezeClock();
     await closeRegister(shop);
     await owner.post(`/api/pos-cash/operational-cycles/${cycles[0]}/close`, {});
     vi.setSystemTime(Date.now() + 60_000);

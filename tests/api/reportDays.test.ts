@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { roundMoney } from '../../shared/amounts.ts';
+import { freezeClock } from '../support/clock.ts';
 import { dice } from '../support/dice.ts';
 import {
   aRememberingShop,
@@ -154,8 +155,7 @@ async function compareReports(shop: RememberingShop) {
 test.each([1, 2])(
   'the reports match all random actions of four days in two shops to the cent (%i)',
   async seed => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
+    freezeClock();
     const pick = dice(seed);
     vi.setSystemTime(`${DAYS[0]}T13:00:00Z`);
     const shops = [await aRememberingShop(pick), await aRememberingShop(pick)];

@@ -8,6 +8,7 @@ import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { createCashSale } from '../../server/services/sales/cashSaleService.ts';
+import { freezeClock } from '../support/clock.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
 import type { Reply } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
@@ -117,8 +118,7 @@ test('money counts in one cycle: the one that was open, or the next one while th
 test.each([{ ended: 0 }, { ended: 1 }])(
   'after the clock was put back, sales reach the cycle that is open, and stay there ($ended ended before)',
   async ({ ended }) => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
+    freezeClock();
     const shop = await aStall(60);
     const cycles = [await open(shop)];
     if (ended) {

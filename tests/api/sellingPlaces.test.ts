@@ -5,6 +5,7 @@ import { Location } from '../../server/model/catalog/location.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { freezeClock } from '../support/clock.ts';
 import { aSale, createSale } from '../support/sales.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
@@ -119,6 +120,7 @@ test.each([
   { what: 'of a closed register', more: { terminal_id: closed }, status: 400 },
   { what: 'of another location', more: { terminal_id: strange, location_id: second }, status: 403 },
 ])('a cashier who restores a cancelled sale $what gets $status', async ({ more, status }) => {
+  freezeClock();
   const path = `/api/pos-sales/${(await createSale(shop, { terminal_id })).sale_id}`;
   await owner.put(path, more);
   await owner.post(`${path}/cancel`);

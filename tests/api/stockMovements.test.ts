@@ -1,10 +1,11 @@
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { User } from '../../server/model/access/user.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
+import { freezeClock } from '../support/clock.ts';
 import { createSale } from '../support/sales.ts';
 import { aColleague, signIn } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
@@ -258,8 +259,8 @@ test('a user without a company cannot see or move stock', async () => {
 });
 
 test('lots expire by the day of the shop, also when the host is a day ahead', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2031-03-11T02:00:00Z') });
-  onTestFinished(() => void vi.useRealTimers());
+  freezeClock();
+  vi.setSystemTime('2031-03-11T02:00:00Z');
   const dated = await aShop();
   const days = ['2031-03-09', '2031-03-10', '2031-03-17', '2031-03-18', '2031-04-09', '2031-04-10'];
   for (const expiration_date of days) await book(dated, { ...entry, quantity: 1, expiration_date });

@@ -1,9 +1,12 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { findAccessibilityViolations } from '../support/browser.ts';
+import { freezeClock } from '../support/clock.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
+
+beforeEach(() => freezeClock());
 
 const cardOf = (page: Page, title: string) =>
   page.locator('section').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
