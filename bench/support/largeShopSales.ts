@@ -128,11 +128,11 @@ const STEPS = {
     SELECT product_id, location_id, quantity, 'OUT', sale_id, 'POS_SALE', 1, sale_date
     FROM pos_sales CROSS JOIN pos_sale_items USING (sale_id) WHERE status <> 'CANCELLED'`,
 
-  stock_lots: `
-    INSERT INTO stock_lots (movement_id, location_id, product_id, lot_number, expiration_date, delivered, quantity)
-    SELECT movement_id, location_id, product_id, lot_number, expiration_date, movements.quantity, stock.quantity
-    FROM stock_movements AS movements JOIN inventory AS stock USING (location_id, product_id)
-    WHERE expiration_date IS NOT NULL`,
+  delivered_lots: `
+    INSERT INTO delivered_lots (movement_id, location_id, product_id, lot_number, expiration_date, quantity,
+      later_quantity)
+    SELECT movement_id, location_id, product_id, lot_number, expiration_date, quantity, 0
+    FROM stock_movements WHERE expiration_date IS NOT NULL`,
 
   logs: `
     INSERT INTO logs (user_id, company_id, action, entity_type, entity_id, description, created_at)

@@ -1,3 +1,4 @@
+import { MIN_STOCK } from '../../../shared/packages.ts';
 import { db } from '../../lib/database.ts';
 import { atMost, conditionOf, type Fragment } from '../../lib/model/conditions.ts';
 import { Location } from '../../model/catalog/location.ts';
@@ -56,11 +57,13 @@ async function lotsUntilSql(company_id: number, until: string): Promise<Fragment
     where: { company_id, ...notDeleted(Location) },
     columns: ['location_id'],
   });
-  const { sql, values } = conditionOf(StockLot, {
-    location_id: places.map(({ location_id }) => location_id),
-    expiration_date: atMost(until),
-  });
-  return { sql: `FROM stock_lots WHERE ${sql}`, values };
+  const location_id = places.map(place => place.location_id);
+  const { sql, values } = conditionOf(StockLot, { location_id, expiration_date: atMost(until) });
+  return {
+    sql: `FROM delivered_lots JOIN inventory USING (location_id, product_id)
+      WHERE ${sql} AND inventory.quantity - later_quantity >= ${MIN_STOCK}`,
+    values,
+  };
 }
 
 function readPeriod(query: Record<string, unknown>) {

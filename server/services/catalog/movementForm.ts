@@ -45,7 +45,7 @@ export function readMovement(form: Record<string, unknown>) {
     description,
     lot_number: (isEntry && readText(form.lot_number)) || null,
     expiration_date: (isEntry && readText(form.expiration_date)) || null,
-  } satisfies FormColumns<typeof StockMovement, 'product_id' | 'location_id' | 'lots' | 'created_by'>;
+  } satisfies FormColumns<typeof StockMovement, 'product_id' | 'location_id' | 'created_by'>;
 }
 
 function refuseFirst(faults: [isFaulty: boolean, message: string][]) {
