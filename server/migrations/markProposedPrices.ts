@@ -1,4 +1,4 @@
-import { proposePrice } from '../../shared/presentationPrice.ts';
+import { isProposedPrice } from '../../shared/presentationPrice.ts';
 import { db } from '../lib/database.ts';
 import { ProductPresentation } from '../model/catalog/productPresentation.ts';
 
@@ -14,10 +14,7 @@ export async function markProposedPrices(added: ReadonlySet<string>): Promise<vo
     columns: ['presentation_id', 'equivalence_units', 'sale_price'],
     include: { product: { columns: ['selling_price'] } },
   });
-  const proposed = presentations.filter(
-    ({ equivalence_units, sale_price, product }) =>
-      sale_price === proposePrice(product?.selling_price ?? 0, equivalence_units),
-  );
+  const proposed = presentations.filter(each => isProposedPrice(each, each.product?.selling_price ?? null));
   for (let first = 0; first < proposed.length; first += BATCH_SIZE) {
     const batch = proposed.slice(first, first + BATCH_SIZE);
     const keys = batch.map(({ presentation_id }) => presentation_id).join();

@@ -96,7 +96,7 @@ async function aChangingShop(currency: keyof typeof PRICES, seed: number) {
       presentations: await presentationsOf(product_id),
     });
     const row = pick(...values.presentations);
-    Object.assign(row, { sale_price: aPrice(), has_own_price: true });
+    row.sale_price = aPrice();
     const presentations = values.presentations.map(presentationBodyOf);
     const stored: Presentation[] = await done(
       owner.put('/api/product-presentations/bulk', { product_id, presentations }),

@@ -3,6 +3,7 @@ import { User } from '../../server/model/access/user.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
+import { roundMoney } from '../../shared/amounts.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 
 const PATH = '/api/product-presentations';
@@ -163,8 +164,8 @@ test.each([
   { form: { sale_price: 12_000 }, prices: [12_000, 12_000] },
   { form: { sale_price: 12_000, has_own_price: true }, prices: [12_000, 12_000] },
   { form: { sale_price: 15_000 }, prices: [12_000, 15_000] },
-  { form: { sale_price: 15_000, has_own_price: false }, prices: [12_000, 15_000] },
-  { form: { sale_price: 15_000, has_own_price: true }, prices: [15_000, 15_000] },
+  // A form of an earlier version, in which the user has typed the proposed price.
+  { form: { sale_price: 15_000, has_own_price: true }, prices: [12_000, 15_000] },
   // A program that sends back what it has read, with another price.
   { form: { sale_price: 12_000, has_own_price: false }, prices: [12_000, 12_000] },
 ])('after a week at 2000 a bottle, a pack with $form costs $prices.1', async ({ form, prices }) => {
@@ -175,12 +176,49 @@ test.each([
   const read = async () => (await owner.get(`${PATH}/${pack.presentation_id}`)).body.data;
   await sell(2000);
   const { sale_price } = await read();
-  // Meanwhile the whole set is saved with another name, by the present form and by an older one.
+  // Meanwhile the whole set is saved with another name, by the present form and by earlier ones.
   const renamed = { ...(await read()), name: 'Paca' };
-  await save(product_id, renamed);
-  await save(product_id, { ...renamed, has_own_price: undefined });
+  for (const has_own_price of [undefined, true, false]) await save(product_id, { ...renamed, has_own_price });
   await sell(2500);
   expect([sale_price, (await read()).sale_price]).toEqual(prices);
+});
+
+test.each([
+  {
+    is: 'a pack after a week at 12,000',
+    size: 6,
+    steps: [{ pack: 12_000 }, { pack: 15_000 }],
+    price: 18_000,
+  },
+  { is: 'a pack whose size was forgotten', size: 1, steps: [{ pack: 15_000 }, { size: 6 }], price: 18_000 },
+  { is: 'a pack whose size has changed', size: 6, steps: [{ size: 12 }], price: 15_000 },
+  { is: 'a third', size: 0.333333, steps: [{ pack: 800 }, { pack: 833.33 }], price: 1000 },
+  { is: 'a piece that was dearer first', size: 1, steps: [{ pack: 2800 }, { bottle: 2800 }], price: 3000 },
+  {
+    is: 'such a piece, if its product had no price meanwhile',
+    size: 1,
+    steps: [{ pack: 2800 }, { bottle: 2800 }, { bottle: null }],
+    price: 3000,
+  },
+  {
+    is: 'a piece that is still dearer',
+    size: 1,
+    steps: [{ pack: 2800 }, { bottle: 2700 }],
+    price: 2800,
+  },
+])('$is costs $price once a bottle costs 3000 instead of 2500', async ({ size, steps, price }) => {
+  const product_id = await aProduct();
+  const sell = (selling_price?: number | null) => owner.put(`/api/products/${product_id}`, { selling_price });
+  await sell(2500);
+  const sale_price = roundMoney(2500 * size);
+  const { presentation_id } = await add(product_id, { equivalence_units: size, sale_price });
+  const path = `${PATH}/${presentation_id}`;
+  for (const { bottle, pack, size } of steps as { bottle?: number | null; pack?: number; size?: number }[]) {
+    if (bottle !== undefined) await sell(bottle);
+    else await owner.put(path, { sale_price: pack, equivalence_units: size });
+  }
+  await sell(3000);
+  expect((await owner.get(path)).body.data.sale_price).toBe(price);
 });
 
 test('one piece follows the price of its product after "Unidad" was renamed to "Botella", and a box does not', async () => {

@@ -43,8 +43,11 @@ export function PresentationFields(props: PresentationFieldsProps) {
     const unit = units.find(({ unit_id }) => String(unit_id) === id);
     if (unit) form.setValue(row, { ...form.getValues(row), ...quantitySettingsOf(unit) });
   };
+  const proposedPrices = ['', values.following_price, priceForUnits(product, values.equivalence_units)];
+  /** Proposes a price for another size, unless the user has set one. */
   const updatePrice = (size: string) => {
-    if (values.has_own_price || typeof product?.selling_price !== 'number') return;
+    const isProposed = proposedPrices.includes(values.sale_price.trim());
+    if (!isProposed || typeof product?.selling_price !== 'number') return;
     const { isSubmitted } = form.formState;
     form.setValue(`${row}.sale_price`, priceForUnits(product, size), { shouldValidate: isSubmitted });
   };
@@ -110,8 +113,6 @@ export function PresentationFields(props: PresentationFieldsProps) {
           validate: text =>
             readAmount(text) !== undefined ||
             amountError(text, t, text.trim() ? undefined : 'validation.required'),
-          // An emptied price is proposed again for the next size.
-          onChange: ({ target }) => form.setValue(`${row}.has_own_price`, target.value.trim() !== ''),
         })}
       />
       <TextField

@@ -9,8 +9,8 @@ const EMPTY = {
   name: '',
   equivalence_units: '1',
   sale_price: '',
-  /** True once the user has typed a price. Until then it follows `equivalence_units` and the price of the product. */
-  has_own_price: false,
+  /** The stored price if it follows that of the product. It then also follows the size, until another one is typed. */
+  following_price: '',
   barcode: '',
   is_default: false,
   is_active: true,
@@ -27,7 +27,6 @@ export type PresentationValues = typeof EMPTY & {
 /** Fields that change together: the unit determines how quantities are entered. */
 export const PRESENTATION_FIELD_GROUPS = [
   ['presentation_unit_id', 'allows_decimal_quantity', 'quantity_step'],
-  ['sale_price', 'has_own_price'],
 ];
 
 export interface ProductWithPresentations {
@@ -47,7 +46,7 @@ export type PricedProduct = Pick<Product, 'selling_price' | 'inventoryUnit'>;
 export function priceForUnits(product: PricedProduct | undefined, size: string): string {
   const price = product?.selling_price;
   const units = readQuantity(size);
-  if (typeof price !== 'number' || units === undefined) return '';
+  if (typeof price !== 'number' || !units) return '';
   const proposed = proposePrice(price, storedSize(units, product?.inventoryUnit));
   return proposed === undefined ? '' : writeAmount(proposed);
 }
@@ -85,8 +84,9 @@ export const isBulk = (row: PresentationValues) => row.allows_decimal_quantity =
 function toPresentationFormValue(stored: Presentation): PresentationValues {
   const { presentationUnit: unit } = stored;
   const step = stored.quantity_step ?? unit?.quantity_step;
+  const following_price = stored.has_own_price ? '' : writeAmount(stored.sale_price);
   return {
-    ...pickFormValues(stored, EMPTY),
+    ...pickFormValues({ ...stored, following_price }, EMPTY),
     key: stored.presentation_id,
     presentation_unit_id: String(stored.presentation_unit_id ?? ''),
     equivalence_units: writeQuantity(stored.equivalence_units),
@@ -97,7 +97,7 @@ function toPresentationFormValue(stored: Presentation): PresentationValues {
 }
 
 /** The presentation as the server expects it in a request. */
-export const presentationBodyOf = ({ key, ...values }: PresentationValues) => ({
+export const presentationBodyOf = ({ key, following_price: _, ...values }: PresentationValues) => ({
   ...values,
   presentation_id: key || undefined,
   presentation_unit_id: Number(values.presentation_unit_id) || null,

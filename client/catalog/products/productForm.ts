@@ -47,7 +47,8 @@ export function findPresentationPrices(
     inventory_unit_id: Number(inventory_unit_id) || null,
   };
   const offered = stored?.presentations?.filter(({ is_active }) => is_active) ?? [];
-  const prices = offered.map(({ name, sale_price, ...presentation }) => {
+  const prices = offered.map(presentation => {
+    const { name, sale_price } = presentation;
     const followed = stored && followingPrice(presentation, stored, after, units);
     return { name, sale_price: followed ?? sale_price, isKept: followed === undefined, before: sale_price };
   });

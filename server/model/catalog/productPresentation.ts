@@ -25,7 +25,7 @@ export const ProductPresentation = defineModel('product_presentation', {
     /** Inventory unit to which size and price refer, if the product has another one since. */
     former_unit_id: integer().nullable(),
     sale_price: unitPrice(12).default(0),
-    /** False if the price is the proposed one, which follows that of the product. */
+    /** False if the price was the proposed one when it was set, so that it follows that of the product. */
     has_own_price: boolean().default(true),
     barcode: boundedText(0, 100).nullable(),
     is_default: boolean().default(false),

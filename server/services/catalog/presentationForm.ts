@@ -29,13 +29,12 @@ export function normalizePresentationPayload(form: PresentationForm) {
     name,
     equivalence_units,
     sale_price,
-    has_own_price: readFlag(form.has_own_price, null, TRUE_PATTERN),
     barcode: form.barcode ? String(form.barcode) : null,
     is_default: readFlag(form.is_default, false, TRUE_PATTERN),
     is_active: readFlag(form.is_active, true, TRUE_PATTERN),
     allows_decimal_quantity: readFlag(form.allows_decimal_quantity, null, TRUE_PATTERN),
     quantity_step: quantity_step > 0 ? quantity_step : null,
-  } satisfies FormColumns<typeof ProductPresentation, 'product_id' | 'former_unit_id'>;
+  } satisfies FormColumns<typeof ProductPresentation, 'product_id' | 'has_own_price' | 'former_unit_id'>;
 }
 
 /**

@@ -1,5 +1,5 @@
 import { storedSize } from '../../../shared/packages.ts';
-import { proposePrice } from '../../../shared/presentationPrice.ts';
+import { isProposedPrice } from '../../../shared/presentationPrice.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
@@ -110,37 +110,19 @@ async function store(
   { owner, selling_price, unit, stored }: Awaited<ReturnType<typeof lockPresentations>>,
 ) {
   const item = { ...typed, equivalence_units: storedSize(typed.equivalence_units, unit) };
+  const has_own_price = !isProposedPrice(item, selling_price);
   const { presentation_id } = item;
   if (!presentation_id) {
-    const has_own_price = hasOwnPrice(item, selling_price);
     return ProductPresentation.create({ ...item, ...owner, has_own_price }).catch(rethrowAsHttpError);
   }
   const presentation = requireFound(
     stored.find(each => each.presentation_id === presentation_id),
     `Presentation ${presentation_id} not found for this product`,
   );
-  const { equivalence_units, sale_price, former_unit_id, has_own_price } = presentation;
+  const { equivalence_units, sale_price } = presentation;
   const isNew = item.equivalence_units !== equivalence_units || item.sale_price !== sale_price;
-  const isDecidedAnew = isNew || (item.has_own_price ?? has_own_price) !== has_own_price;
-  const changes = {
-    ...item,
-    has_own_price: isDecidedAnew ? hasOwnPrice(item, selling_price) : has_own_price,
-    // A new size or price refers to the present unit of the product.
-    former_unit_id: isNew ? null : former_unit_id,
-  };
+  // A new size or price refers to the present price and unit of the product.
+  const changes = isNew ? { ...item, has_own_price, former_unit_id: null } : item;
   await presentation.save(changes).catch(rethrowAsHttpError);
   return presentation;
-}
-
-/**
- * Whether a new price is the presentation's own. The proposed one is recognised by its amount, because programs send no
- * `has_own_price`, or that of the previous price. One unit at the price of its product never has a price of its own.
- */
-function hasOwnPrice(
-  { has_own_price, equivalence_units, sale_price }: PresentationItem,
-  selling_price: number | null,
-) {
-  // Earlier forms stored 0 for an empty price.
-  const isProposed = sale_price === proposePrice(selling_price ?? 0, equivalence_units);
-  return !isProposed || (has_own_price === true && equivalence_units !== 1);
 }

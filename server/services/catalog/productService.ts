@@ -1,4 +1,9 @@
-import { followingPrice, isSameSize, type PricedProduct } from '../../../shared/presentationPrice.ts';
+import {
+  followingPrice,
+  isSameSize,
+  keepsOwnPrice,
+  type PricedProduct,
+} from '../../../shared/presentationPrice.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, not } from '../../lib/model/conditions.ts';
@@ -200,9 +205,12 @@ async function updatePresentations(before: PricedProduct, product: RecordOf<type
   const units = await MeasurementUnit.findAll({ where: { unit_id } });
   for (const presentation of presentations) {
     const unitId = unitOf(presentation);
-    const sale_price = followingPrice(presentation, before, product, units);
-    const former_unit_id = isSameSize(unitId, inventory_unit_id, units) ? null : unitId;
-    await presentation.save({ sale_price, former_unit_id }).catch(rethrowAsHttpError);
+    const changes = {
+      sale_price: followingPrice(presentation, before, product, units),
+      has_own_price: keepsOwnPrice(presentation, before),
+      former_unit_id: isSameSize(unitId, inventory_unit_id, units) ? null : unitId,
+    };
+    await presentation.save(changes).catch(rethrowAsHttpError);
   }
 }
 
