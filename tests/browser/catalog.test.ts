@@ -276,6 +276,16 @@ test('the first presentation is the unit of the product, and the price of larger
     .getByText(/conservan su precio: Libra \(\$\s1\.800,50\), Arroba \(\$\s45\.012,50\), Bulto/)
     .waitFor();
   expect(await readPrices()).toEqual([1800.5, 45_012.5, 170_000]);
+
+  // A corrected size brings its price in the new unit, unless the price was typed.
+  await page.getByRole('button', { name: 'Presentaciones' }).click();
+  for (const [index, price] of [
+    [1, '45.000'],
+    [2, '170.000'],
+  ] as const) {
+    await page.getByLabel('Equivalencia').nth(index).fill('12500');
+    expect(await page.getByLabel('Precio de venta').nth(index).inputValue()).toBe(price);
+  }
 });
 
 test('a price from the calculator also sets the cost that it was calculated from', async () => {
@@ -291,8 +301,17 @@ test('a price from the calculator also sets the cost that it was calculated from
   }
   await page.getByRole('button', { name: 'Crear Producto' }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
-  const { body } = await owner.get('/api/products');
-  expect(body.data).toMatchObject([{ cost_price: 3000, selling_price: 3600 }]);
+  const readPrices = async () => (await owner.get('/api/products')).body.data;
+  expect(await readPrices()).toMatchObject([{ cost_price: 3000, selling_price: 3600 }]);
+
+  await page.getByRole('button', { name: 'Editar' }).click();
+  await page.getByRole('button', { name: 'Abrir calculadora de porcentaje' }).click();
+  await page.getByLabel('Costo base').fill('3.500');
+  await page.getByText('Cambia el precio y el costo.').waitFor();
+  await page.getByRole('button', { name: 'Usar como precio de venta' }).click();
+  await page.getByRole('button', { name: 'Actualizar Producto' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  expect(await readPrices()).toMatchObject([{ cost_price: 3500, selling_price: 4200 }]);
 });
 
 test('the price calculator starts with the last percentage and the cost in the form', async () => {

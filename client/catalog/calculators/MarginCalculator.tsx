@@ -36,11 +36,12 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
   const baseCost = cost !== undefined && cost !== typed.cost ? cost : typed.baseCost;
   const base = baseCost ?? cost ?? 0;
   const { price, profit } = suggestPrice(base, percentage ?? 0);
+  const usualNote = base === (cost ?? 0) ? 'marginNote' : 'changesCost';
   return (
     <Calculator
       {...place}
       title={t('modals.product.calculator.title')}
-      note={t(`modals.product.calculator.${price === undefined ? 'belowCents' : 'marginNote'}`)}
+      note={t(`modals.product.calculator.${price === undefined ? 'belowCents' : usualNote}`)}
       applyLabel={t('modals.product.calculator.usePrice')}
       result={price}
       onUse={result => onUse(result, base)}

@@ -29,8 +29,6 @@ export function ProductPriceFields({ form, unit, units, stored }: ProductPriceFi
   const { t } = useTexts();
   const writePrice = useUnitPrice();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
-  /** The cost that the margin calculator has filled in. Its next result may replace it, but not a typed cost. */
-  const [calculatedCost, setCalculatedCost] = useState<number>();
   const field = fieldsOf(form);
   const [kind, typedCost, selling_price, inventory_unit_id] = form.watch([
     'item_type',
@@ -115,10 +113,8 @@ export function ProductPriceFields({ form, unit, units, stored }: ProductPriceFi
         cost={cost}
         onUse={(price, baseCost) => {
           write('selling_price', price);
-          if (cost && cost !== calculatedCost) return;
-          // Also fills in a missing cost: without one, the whole price would count as profit.
+          // With another cost, the profit of each sale would not be the calculated one.
           write('cost_price', baseCost);
-          setCalculatedCost(baseCost);
         }}
       />
     </>

@@ -188,6 +188,7 @@ export const modals: typeof es.modals = {
       openVolume: 'Open the cost calculator by volume',
       margin: 'Margin',
       marginNote: 'Profit percentage.',
+      changesCost: 'Changes the price and the cost.',
       belowCents: 'The result does not fit into two decimals. Choose a larger unit.',
       openMargin: 'Open the percentage calculator',
       quantity: 'Quantity bought',

@@ -187,6 +187,7 @@ export const modals = {
       openVolume: 'Abrir calculadora de costo por volumen',
       margin: 'Margen',
       marginNote: 'Porcentaje de ganancia.',
+      changesCost: 'Cambia el precio y el costo.',
       belowCents: 'El resultado no cabe en dos decimales. Elige una unidad más grande.',
       openMargin: 'Abrir calculadora de porcentaje',
       quantity: 'Cantidad comprada',
