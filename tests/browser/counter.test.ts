@@ -503,6 +503,26 @@ test('a volume that is typed after an amount of money is in the unit of the sale
   await page.getByText('0,75 L').waitFor();
 });
 
+test('a litre without decimals is sold neither as 1 nor as 2 when 1.5 was measured', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
+  const litre = { name: 'Litro', symbol: 'L', family: 'volume' };
+  const { unit_id } = (await shop.owner.post('/api/measurement-units', litre)).body.data;
+  await shop.owner.put(`/api/products/${shop.products[0]}`, { inventory_unit_id: unit_id });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await press(page, /Vino/);
+  await page.getByLabel('Cantidad medida').fill('1,5');
+  await page.getByText('Se vende solo en L enteros.').waitFor();
+  expect(await page.getByRole('button', { name: 'Usar cantidad' }).isDisabled()).toBe(true);
+  await page.getByLabel('Cantidad medida').fill('2');
+  await press(page, 'Usar cantidad');
+  const quantity = page.getByRole('textbox', { name: 'Cantidad' });
+  await expect.poll(() => quantity.inputValue()).toBe('2');
+  await quantity.fill('1,4');
+  await quantity.press('Tab');
+  await page.getByText('solo unidades enteras').waitFor();
+  expect(await quantity.inputValue()).toBe('1,4');
+});
+
 test('measuring a product again adds to its line, and the calculator of the line replaces the quantity', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });

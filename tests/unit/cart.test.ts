@@ -29,6 +29,7 @@ vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: '
 const litre = { family: 'volume', name: 'Litro', symbol: 'L', precision: 2 } as MeasurementUnit;
 const rice = { product_id: 1, name: 'Arroz', item_type: 'product', selling_price: 1000 } as ProductChoice;
 const wine = { ...rice, name: 'Vino', inventoryUnit: litre };
+const wholeWine = { ...wine, inventoryUnit: { ...litre, precision: 0 } };
 const pack = { presentation_id: 3, name: 'Paca', equivalence_units: 12, sale_price: 11_000 } as Presentation;
 const bulk = { ...pack, equivalence_units: 1, allows_decimal_quantity: true };
 
@@ -50,6 +51,11 @@ test.each([
   { product: wine, presentation: bulk, typed: '.5', quantity: 0.5, unit: 'l' },
   // A volume below the precision of the unit is not rounded to 0.
   { product: wine, presentation: undefined, typed: '0,005', quantity: 0.005, unit: 'l' },
+  // A unit without decimals charges neither 1 nor 2 litres for 1.5, but the rest of a bottle.
+  { product: wholeWine, presentation: undefined, typed: '1,4', quantity: undefined, unit: 'l' },
+  { product: wholeWine, presentation: undefined, typed: '1,5', quantity: undefined, unit: 'l' },
+  { product: wholeWine, presentation: undefined, typed: '2', quantity: 2, unit: 'l' },
+  { product: wholeWine, presentation: undefined, typed: '0,4', quantity: 0.4, unit: 'l' },
   // A pack is sold in whole units, although the stock of wine is in litres.
   { product: wine, presentation: pack, typed: '1,5', quantity: undefined, unit: undefined },
   { product: { ...rice, unit: 'Litros' }, presentation: undefined, typed: '0,25', quantity: 0.25, unit: 'l' },

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { type RecordModalProps, useRecordForm } from '../../shell/records/useRecordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Switch } from '../../shell/ui/Choices.tsx';
@@ -8,7 +9,14 @@ import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { quantityError, readQuantity } from '../../shell/values/amounts.ts';
 import type { MeasurementUnitRecord } from '../catalogTypes.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';
-import { NEW_UNIT, UNIT_FIELD_GROUPS, unitBodyOf, valuesOf, withDecimals } from './unitForm.ts';
+import {
+  NEW_UNIT,
+  type QuantityValues,
+  UNIT_FIELD_GROUPS,
+  unitBodyOf,
+  valuesOf,
+  withDecimals,
+} from './unitForm.ts';
 
 export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitRecord>) {
   const { t } = useTexts();
@@ -21,10 +29,27 @@ export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitReco
     bodyOf: unitBodyOf,
     groups: UNIT_FIELD_GROUPS,
   });
-  const updatePrecision = (areAllowed: boolean) => {
-    const { precision, quantity_step } = withDecimals(form.getValues(), areAllowed);
+  /** Quantities as they were before the family "volume" allowed decimals. Undefined if the user has decided since. */
+  const [replaced, setReplaced] = useState<QuantityValues>();
+  const setQuantities = ({ allows_decimals, precision, quantity_step }: QuantityValues) => {
+    form.setValue('allows_decimals', allows_decimals);
     form.setValue('precision', precision, { shouldValidate: true });
     form.setValue('quantity_step', quantity_step, { shouldValidate: true });
+  };
+  const allowDecimals = (areAllowed: boolean) => {
+    setQuantities(withDecimals(form.getValues(), areAllowed));
+    setReplaced(undefined);
+  };
+  const updateFamily = (family: string) => {
+    const values = form.getValues();
+    if (family === 'volume' && !values.allows_decimals) {
+      allowDecimals(true);
+      setReplaced(values);
+    } else if (family !== 'volume' && replaced) {
+      // The arrow keys pass through "volume" on the way to another family.
+      setQuantities(replaced);
+      setReplaced(undefined);
+    }
   };
 
   return (
@@ -41,13 +66,17 @@ export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitReco
         {...field('symbol', required)}
       />
       <TextField {...fieldTexts(t, 'modals.unit.code')} maxLength={60} {...form.register('code')} />
-      <SelectField isWhole label={t('modals.unit.family')} {...form.register('family')}>
+      <SelectField
+        isWhole
+        label={t('modals.unit.family')}
+        {...form.register('family', { onChange: ({ target }) => updateFamily(target.value) })}
+      >
         <Options of={UNIT_FAMILIES.map(family => [family, familyLabel(family, t)])} />
       </SelectField>
       <div className="whole">
         <Switch
           label={t('modals.unit.decimals')}
-          {...form.register('allows_decimals', { onChange: ({ target }) => updatePrecision(target.checked) })}
+          {...form.register('allows_decimals', { onChange: ({ target }) => allowDecimals(target.checked) })}
         />
       </div>
       <NumberField

@@ -20,6 +20,9 @@ export const UNIT_FIELD_GROUPS = [['allows_decimals', 'precision', 'quantity_ste
 /** Values of the form, as typed and selected. */
 type UnitValues = typeof NEW_UNIT;
 
+/** Fields that say which quantities of the unit are possible. */
+export type QuantityValues = Pick<UnitValues, 'allows_decimals' | 'precision' | 'quantity_step'>;
+
 export const valuesOf = (unit: MeasurementUnitRecord): UnitValues => ({
   ...pickFormValues(unit, NEW_UNIT),
   precision: String(unit.precision),
@@ -29,16 +32,18 @@ export const valuesOf = (unit: MeasurementUnitRecord): UnitValues => ({
 const WHOLE_QUANTITIES = { precision: 0, quantity_step: 1 };
 const DECIMAL_QUANTITIES = { precision: 3, quantity_step: 0.001 };
 
-/** Precision and step after decimals were allowed or forbidden. A step other than 1 stays when they are allowed. */
-export function withDecimals(values: UnitValues, areAllowed: boolean) {
+/** The fields after decimals were allowed or forbidden. A step other than 1 stays when they are allowed. */
+export function withDecimals(values: UnitValues, areAllowed: boolean): QuantityValues {
   const isWholeStep = readQuantity(values.quantity_step) === WHOLE_QUANTITIES.quantity_step;
   const precision = Number(values.precision) || DECIMAL_QUANTITIES.precision;
   return areAllowed
     ? {
+        allows_decimals: true,
         precision: String(precision),
         quantity_step: isWholeStep ? writeQuantity(DECIMAL_QUANTITIES.quantity_step) : values.quantity_step,
       }
     : {
+        allows_decimals: false,
         precision: String(WHOLE_QUANTITIES.precision),
         quantity_step: String(WHOLE_QUANTITIES.quantity_step),
       };

@@ -133,10 +133,13 @@ export const isMeasured = (line: CartLine) =>
   lineVolumeUnit(line) !== undefined &&
   (!line.presentation || line.presentation.allows_decimal_quantity === true);
 
+/** Decimals to which quantities of the line are rounded. */
+const decimalsOf = (line: CartLine) => (isVolumeLine(line) ? (unitOf(line)?.precision ?? 3) : 0);
+
 /** Rounds a quantity to one that the line can have. The sold quantity of a saved sale is not rounded. */
 export function normalizeLineQuantity(line: CartLine, quantity: number): number {
   const round = (exact: number) =>
-    isVolumeLine(line) ? roundMeasured(exact, unitOf(line)?.precision ?? 3) : Math.floor(exact);
+    isVolumeLine(line) ? roundMeasured(exact, decimalsOf(line)) : Math.floor(exact);
   const added = roundQuantity(quantity - (line.restored_quantity ?? 0));
   return Math.max(0, round(added) === added ? roundQuantity(quantity) : round(quantity));
 }
@@ -153,13 +156,16 @@ export function fitsStep({ quantity, presentation, restored_quantity: sold = 0 }
   return [quantity, roundQuantity(quantity - sold)].some(each => isMultipleOfStep(each, step));
 }
 
+/** True if the line is sold in whole units and would charge another quantity: one litre, or two, instead of 1.5. */
+export const needsWholeQuantity = (line: CartLine, quantity: number) =>
+  decimalsOf(line) === 0 && normalizeLineQuantity(line, quantity) !== quantity;
+
 /** Parses a typed quantity; undefined if the line cannot have it. */
 export function readLineQuantity(line: CartLine, text: string): number | undefined {
   const typed = readQuantity(text);
-  if (typed === undefined) return undefined;
+  if (typed === undefined || needsWholeQuantity(line, typed)) return undefined;
   const quantity = normalizeLineQuantity(line, typed);
-  const isAllowed = (isVolumeLine(line) || quantity === typed) && fitsStep({ ...line, quantity });
-  return isAllowed ? quantity : undefined;
+  return fitsStep({ ...line, quantity }) ? quantity : undefined;
 }
 
 /** Stock units that a quantity of the line needs. */

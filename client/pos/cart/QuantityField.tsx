@@ -2,7 +2,7 @@ import { useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { quantityError, readQuantity } from '../../shell/values/amounts.ts';
 import { writePlain } from '../../shell/values/formatting.ts';
-import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
+import { type CartLine, isVolumeLine, needsWholeQuantity, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useCommitOnBlur } from './useCommitOnBlur.ts';
 
@@ -24,10 +24,9 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const errorOf = (text: string) => {
     const typed = readQuantity(text);
     if (typed === undefined) return quantityError(text, t, 'sale.badQuantity');
-    const isWhole = Number.isInteger(typed) || isVolumeLine(line);
-    return isWhole
-      ? t('sale.breaksStep', { step: line.presentation?.quantity_step ?? 1 })
-      : t('sale.wholeOnly');
+    return needsWholeQuantity(line, typed)
+      ? t('sale.wholeOnly')
+      : t('sale.breaksStep', { step: line.presentation?.quantity_step ?? 1 });
   };
   return (
     <>

@@ -18,7 +18,7 @@ import {
   type VolumeUnit,
 } from '../../shell/values/volumes.ts';
 import { AmountList } from '../AmountList.tsx';
-import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
+import { type CartLine, lineVolumeUnit, needsWholeQuantity, normalizeLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 
 const MODES = ['volume', 'money'] as const;
@@ -63,7 +63,10 @@ export function VolumeCalculatorDialog({ opened, isAdded, cart, onClose }: Volum
   const entered = amount ?? 0;
   const wanted = isMoney ? entered / price : convertVolume(entered, unit, saleUnit);
   const ordered = isAdded ? line.quantity : 0;
-  const lineQuantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, ordered + wanted) : ordered;
+  // An amount of money buys the nearest quantity, and the dialog shows the difference.
+  const isRefused = !isMoney && entered > 0 && needsWholeQuantity(line, roundQuantity(ordered + wanted));
+  const lineQuantity =
+    Number.isFinite(wanted) && !isRefused ? normalizeLineQuantity(line, ordered + wanted) : ordered;
   const quantity = roundQuantity(lineQuantity - ordered);
   const total = roundMoney(quantity * price);
   const more = difference(total, entered, currency);
@@ -107,7 +110,13 @@ export function VolumeCalculatorDialog({ opened, isAdded, cart, onClose }: Volum
         <AmountField isWhole label={t('volumeCalculator.amount')} placeholder="5000" {...field} />
       ) : (
         <>
-          <NumberField kind="quantity" label={t('volumeCalculator.measured')} placeholder="0" {...field} />
+          <NumberField
+            kind="quantity"
+            label={t('volumeCalculator.measured')}
+            placeholder="0"
+            error={isRefused ? t('volumeCalculator.wholeOnly', { unit: saleUnit.symbol }) : undefined}
+            {...field}
+          />
           <VolumeUnitField
             label={t('volumeCalculator.unit')}
             value={unit}

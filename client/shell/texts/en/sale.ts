@@ -284,6 +284,7 @@ export const volumeCalculator: typeof es.volumeCalculator = {
   volume: 'Volume',
   money: 'Money',
   measured: 'Measured quantity',
+  wholeOnly: 'Sold in whole {{unit}} only.',
   unit: 'Unit',
   amount: 'Amount to sell',
   sale: 'Sale',

@@ -282,6 +282,7 @@ export const volumeCalculator = {
   volume: 'Volumen',
   money: 'Dinero',
   measured: 'Cantidad medida',
+  wholeOnly: 'Se vende solo en {{unit}} enteros.',
   unit: 'Unidad',
   amount: 'Valor a vender',
   sale: 'Venta',
