@@ -35,7 +35,7 @@ test('simultaneous requests to open a register open one session', async () => {
     user_id: stranger.owner.user.user_id,
     description: 'Turno de la mañana',
     methods: [
-      { payment_method_id: shop.cash, opening_amount: -500.5, note: 'Faltante' },
+      { payment_method_id: shop.cash, opening_amount: 500.5, note: 'Faltante' },
       { payment_method_id: shop.cash, opening_amount: 9999 },
     ],
   };
@@ -54,8 +54,8 @@ test('simultaneous requests to open a register open one session', async () => {
   });
   expect(methodsOf(again)).toMatchObject({
     Efectivo: {
-      opening_amount: -500.5,
-      expected_amount: -500.5,
+      opening_amount: 500.5,
+      expected_amount: 500.5,
       opening_note: 'Faltante',
       register_name: 'Cajón',
     },
@@ -65,6 +65,31 @@ test('simultaneous requests to open a register open one session', async () => {
   expect(open.body.data.session_id).toBe(again.body.data.session.session_id);
   // All times of a session are in the time zone of the shop.
   expect(open.body.data.created_at.slice(0, 13)).toBe(open.body.data.opened_at.slice(0, 13));
+});
+
+test('a register is not opened with less than nothing, but can be closed with less than its base', async () => {
+  const shop = await aClosedShop(({ cash, card }) => [
+    { name: 'Cajón', payment_method_ids: [cash] },
+    { name: 'Datáfono', payment_method_ids: [card] },
+  ]);
+  const { owner, terminal_id, cash, card } = shop;
+  const open = (...amounts: (number | string)[]) => {
+    const methods = [cash, card].map((payment_method_id, index) => ({
+      payment_method_id,
+      opening_amount: amounts[index],
+    }));
+    return owner.post(`${SESSIONS}/open`, { terminal_id, methods });
+  };
+  for (const amounts of [[-0.01], [50_000, '-500']]) {
+    const message = 'La base inicial no puede ser negativa';
+    expect(await open(...amounts)).toMatchObject({ status: 400, body: { message } });
+  }
+  expect(await RegisterSession.count({ terminal_id })).toBe(0);
+
+  const { session_id } = (await open(50_000, 0)).body.data.session;
+  const methods = [{ payment_method_id: cash, real_amount: -20_000 }];
+  const closed = await owner.post(`${SESSIONS}/${session_id}/close`, { methods });
+  expect(methodsOf(closed).Efectivo).toMatchObject({ opening_amount: 50_000, real_amount: -20_000 });
 });
 
 test('opening a terminal without registers creates all registers of the request or none', async () => {

@@ -72,9 +72,13 @@ const formItemOf = (
 
 type Register = Awaited<ReturnType<typeof getRegistersByTerminal>>[number];
 
-/** Opening values of a register. The amount defaults to 0. */
+/**
+ * Opening values of a register. The amount defaults to 0, and no register holds less. The amount counted at the closing
+ * can be negative, because it leaves out the opening one.
+ */
 function openingOf({ register_id, payment_method_id, register_name }: Register, item: JsonRecord) {
   const opening_amount = readNumber(item.opening_amount) ?? 0;
+  if (opening_amount < 0) throw new HttpError(400, 'La base inicial no puede ser negativa');
   return {
     register_id,
     payment_method_id,
