@@ -25,10 +25,12 @@ const goods = [
   { name: 'Vino' },
   { name: 'Agua' },
 ];
-const { owner, products, terminal_id, location_id, cash, lend } = await anOpenShop({ products: goods });
+const { owner, products, terminal_id, location_id, cash, client_id, lend } = await anOpenShop({
+  products: goods,
+});
 const [rice = 0, , wine] = products;
 const offer = { product_id: rice, quantity: 2, unit_price: 900 };
-for (const _way of ENTER_PATTERNS) await owner.post('/api/quotations', { items: [offer] });
+for (const _way of ENTER_PATTERNS) await owner.post('/api/quotations', { client_id, items: [offer] });
 await lend(rice, 20);
 const registers = [{ name: 'Cajón', payment_method_ids: [cash] }];
 await owner.post('/api/pos-cash/terminals', { location_id, terminal_name: 'Patio', registers });

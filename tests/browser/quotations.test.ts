@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { findAccessibilityViolations, searchAndChoose } from '../support/browser.ts';
 import { aColleague, anOwner } from '../support/server.ts';
-import { anOpenShop } from '../support/shop.ts';
+import { anOpenShop, aShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 import { pauseBetweenPresses } from '../support/waiter.ts';
 
@@ -175,6 +175,10 @@ test('a changed quotation keeps the values that its form does not show, and lose
   await page.keyboard.press('Tab');
   await searchAndChoose(page, 'Línea 2 · Producto o servicio', 'Producto · Arroz');
   await page.getByLabel('Resumen').getByText('$ 9.800').waitFor();
+  // The other line counts boxes.
+  const notice = page.getByText('La cantidad se cuenta en');
+  await notice.waitFor();
+  expect(await notice.innerText()).toContain('no en paquetes: Caja = 12.');
   await save(page);
   expect((await owner.get(`${PATH}/${quotation_id}`)).body.data).toMatchObject({
     discount: 300,
@@ -216,13 +220,13 @@ test('a deleted presentation in a quotation is replaced when its product is sele
 
 test('a seller without the right to give credit reads so and sells nothing, and a terminal where she has it is preselected', async () => {
   const shop = await anOpenShop();
-  const { owner, terminal_id, location_id, products } = shop;
+  const { owner, terminal_id, location_id, client_id, products } = shop;
   const permissions = ['quotations.read', 'quotations.convert', 'locations.read', 'posTerminals.read'];
   await owner.post('/api/roles', { name: 'vendedor', permissions: [...permissions, 'posTerminals.readAll'] });
   const seller = await aColleague(owner, 'vendedor');
   const grants = [{ user_id: seller.user.user_id, actions: ['session.open'] }];
   await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
-  await owner.post(PATH, { items: [{ product_id: products[0] }] });
+  await owner.post(PATH, { client_id, items: [{ product_id: products[0] }] });
   // This location is first in the alphabet, but has no terminal.
   await owner.post('/api/locations', { name: 'Bodega' });
 
@@ -243,10 +247,27 @@ test('a seller without the right to give credit reads so and sells nothing, and 
   ]);
 });
 
-test('a terminal that is deleted during the conversion of a quotation is not silently replaced by another one', async () => {
-  const { owner, location_id, products } = await anOpenShop();
-  const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Mostrador' });
+test.each([
+  { where: 'at a terminal', payment: 'Efectivo', stored: 'PAID' },
+  { where: 'at a location without terminals', payment: 'Queda por cobrar', stored: 'PENDING' },
+])('without a client, the user chooses how a quotation is paid $where', async ({ payment, stored }) => {
+  const shop = stored === 'PAID' ? await anOpenShop() : await aShop();
+  const { owner, products } = shop;
   await owner.post(PATH, { items: [{ product_id: products[0] }] });
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Convertir a venta');
+  await page.getByText('elige cómo se paga').waitFor();
+  expect(await page.getByRole('button', { name: 'Convertir', exact: true }).isDisabled()).toBe(true);
+  await page.getByLabel('Pago').selectOption(payment);
+  await press(page, 'Convertir');
+  await waitForClosedDialog(page);
+  expect((await owner.get('/api/pos-sales')).body.data).toMatchObject([{ payment_status: stored }]);
+});
+
+test('a terminal that is deleted during the conversion of a quotation is not silently replaced by another one', async () => {
+  const { owner, location_id, client_id, products } = await anOpenShop();
+  const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Mostrador' });
+  await owner.post(PATH, { client_id, items: [{ product_id: products[0] }] });
   const page = await visit('/quotations', { person: owner });
   await press(page, 'Convertir a venta');
   const terminal = page.getByLabel('Terminal');

@@ -7,13 +7,11 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
-import { Notice } from '../../shell/ui/Signs.tsx';
 import { quantityError, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import { formatQuantity } from '../../shell/values/formatting.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
 import type { Product } from '../catalogTypes.ts';
-import { unitLabelOf } from '../products/productFilter.ts';
+import { PackagesNotice } from '../products/PackagesNotice.tsx';
 import type { MovementForm } from './movementForm.ts';
 
 /** Quantity of a movement, limited to the stock for outgoing goods. Volumes can be converted from another unit. */
@@ -24,7 +22,6 @@ export function MovementQuantityField({ form }: { form: MovementForm }) {
   // The product whose calculator is open. Any other product starts with a closed one.
   const [calculatorProductId, setCalculatorProductId] = useState<number>();
   const { onHand, isChecking, failure } = useStockOnHand(form);
-  const packages = usePackages(chosen);
   const { inventoryUnit, unit, product_id } = product ?? {};
   const volumeUnit = volumeUnitOf(inventoryUnit, unit);
   const isCalculatorOpen = calculatorProductId !== undefined && calculatorProductId === product_id;
@@ -62,11 +59,7 @@ export function MovementQuantityField({ form }: { form: MovementForm }) {
         }
         {...form.register('quantity', { validate })}
       />
-      {product && packages && (
-        <Notice tone="warn">
-          {t('modals.stockMovement.noPackages', { unit: unitLabelOf(product), packages })}
-        </Notice>
-      )}
+      {product && <PackagesNotice product={product} />}
       {volumeUnit && (
         <VolumeCalculator
           key={product_id}
@@ -79,18 +72,6 @@ export function MovementQuantityField({ form }: { form: MovementForm }) {
       )}
     </>
   );
-}
-
-/**
- * Packages of several units in which a product is sold. The code on a box often is also that of its product, so a user who
- * has scanned it may count boxes.
- */
-function usePackages(productId: string) {
-  const { data } = useApiQuery<Product>(`/products/${productId}`, { enabled: productId !== '' });
-  return data?.presentations
-    ?.filter(({ is_active, equivalence_units }) => is_active && equivalence_units > 1)
-    .map(({ name, equivalence_units }) => `${name} = ${formatQuantity(equivalence_units)}`)
-    .join(', ');
 }
 
 /** Stock at the selected location, for outgoing goods. While it is unknown, only the server checks the quantity. */

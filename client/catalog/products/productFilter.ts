@@ -6,7 +6,7 @@ import { searchedTextsOf } from '../productCodes.ts';
 export const isService = ({ item_type }: Product) => item_type === 'service';
 
 /** Label of the unit in which a product is counted: "Litro (L)". */
-export const unitLabelOf = ({ inventoryUnit, unit }: Product) =>
+export const unitLabelOf = ({ inventoryUnit, unit }: Pick<Product, 'inventoryUnit' | 'unit'>) =>
   inventoryUnit ? `${inventoryUnit.name} (${inventoryUnit.symbol})` : unit;
 
 const normalizeText = (text: string) => text.trim().toLowerCase();

@@ -16,6 +16,9 @@ import type { PaymentMethod } from '../terminalTypes.ts';
 import type { Quotation } from './quotationTypes.ts';
 import { useSalePlace } from './useSalePlace.tsx';
 
+/** Option of the payment field for a sale that is paid later. The others are keys of payment methods. */
+const ON_CREDIT = 'credit';
+
 /** Converts a quotation into a sale. Its place determines the stock, and who may sell on credit. */
 export function QuotationConversionDialog({ id, onClose }: { id: number; onClose: () => void }) {
   const { t } = useTexts();
@@ -25,11 +28,16 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const { reading, place, fields } = useSalePlace(path);
   const maySeeMethods = usePermissions().hasPermission('paymentMethods', 'read');
   const methods = useChoices<PaymentMethod>('/payment-methods', { enabled: maySeeMethods });
-  const [method, setMethod] = useState<number>();
-  /** Undefined for a sale on credit. Without a terminal, no register can receive a payment. */
-  const payment_method_id = place?.terminal_id && method;
+  const [chosen, setChosen] = useState<string>();
 
   const { quotation_number, client, total_amount, status, items = [], is_client_gone } = quotation.data ?? {};
+  /** Without a terminal, no register can receive a payment. */
+  const hasRegister = Boolean(place?.terminal_id);
+  const possible = hasRegister || chosen === ON_CREDIT ? chosen : undefined;
+  /** Undefined until the user has decided: on credit, a sale without a client is a debt without a debtor. */
+  const payment = possible ?? (client ? ON_CREDIT : undefined);
+  /** Undefined for a sale on credit. */
+  const payment_method_id = Number(payment) || undefined;
   const conversion = useOutboxMutation<void, ResponseData<typeof convertToSale>>({
     change: () => ({
       method: 'POST',
@@ -55,6 +63,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     .filter(item => item.is_gone)
     .map(({ product, description }) => product?.name ?? description);
   const isConverted = status === 'converted';
+  const noteOnPayment = payment_method_id ? 'quotations.paidNote' : 'quotations.convertNote';
   const refusalReasons = [
     isConverted && t('quotations.isConverted'),
     is_client_gone && t('quotations.hasNoClient'),
@@ -66,7 +75,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
       title={t('quotations.convert')}
       submit={t('quotations.doConvert')}
       record={combineQueries(quotation, reading, maySeeMethods && methods)}
-      isReady={place !== undefined && refusalReasons.length === 0}
+      isReady={place !== undefined && payment !== undefined && refusalReasons.length === 0}
       saving={conversion}
       onSubmit={() => conversion.mutate()}
       onClose={onClose}
@@ -76,7 +85,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
           {quotation_number} · {client ? clientLabel(client) : t('quotations.finalConsumer')} ·{' '}
           {money(total_amount)}
         </strong>
-        <p className="note">{t(payment_method_id ? 'quotations.paidNote' : 'quotations.convertNote')}</p>
+        <p className="note">{t(payment ? noteOnPayment : 'quotations.paymentNeeded')}</p>
       </div>
       {refusalReasons.map(text => (
         <Notice key={text} tone={isConverted ? 'warn' : 'bad'}>
@@ -87,12 +96,15 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
       <SelectField
         isWhole
         label={t('quotations.payment')}
-        disabled={!place?.terminal_id}
-        value={payment_method_id ?? ''}
-        onChange={({ target }) => setMethod(Number(target.value) || undefined)}
+        disabled={!hasRegister && Boolean(client)}
+        value={payment ?? ''}
+        onChange={({ target }) => setChosen(target.value)}
       >
-        <option value="">{t('quotations.onCredit')}</option>
-        <Options of={methods.data?.map(({ payment_method_id, name }) => [payment_method_id, name])} />
+        {!payment && <option value="">{t('quotations.choosePayment')}</option>}
+        <option value={ON_CREDIT}>{t('quotations.onCredit')}</option>
+        {hasRegister && (
+          <Options of={methods.data?.map(({ payment_method_id, name }) => [payment_method_id, name])} />
+        )}
       </SelectField>
     </FormDialog>
   );

@@ -1,6 +1,7 @@
 import { useController, useWatch } from 'react-hook-form';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
 import { codesOf } from '../../catalog/productCodes.ts';
+import { PackagesNotice } from '../../catalog/products/PackagesNotice.tsx';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
@@ -76,6 +77,7 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
         after={<span>{unitOf(line, product, t)}</span>}
         {...form.register(`${row}.description`)}
       />
+      {product && !stored?.presentation_id && <PackagesNotice product={product} />}
     </>
   );
 }
