@@ -9,4 +9,4 @@ export const DOCUMENT_TYPES = [
 export type DocumentType = (typeof DOCUMENT_TYPES)[number];
 
 /** True for credit and debit notes, which refer to the accepted invoice that they correct. */
-export const isNote = (type: DocumentType) => type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';
+export const isNote = (type: unknown) => type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';

@@ -1,6 +1,7 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { aBillingService, hangsUp, says } from '../support/billingService.ts';
-import { createDocument, PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
+import { createDocument, PAYLOAD, REAL_PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 const billing = await aBillingService();
@@ -42,7 +43,7 @@ async function anInvoicingShop() {
   };
   /** Sends a document without a sale, by default an invoice. It is accepted. */
   const sendAnother = async (form: object = {}) => {
-    const payload = { ...PAYLOAD, client };
+    const payload = { ...REAL_PAYLOAD, client };
     const { data } = (await createDocument(owner, { payload, ...form })).body;
     expect((await send(data.dian_document_id)).body.data.status).toBe('ACCEPTED');
   };
@@ -410,6 +411,25 @@ test.each([
   },
 );
 
+test('the list asks for no invoice of a deleted sale', async () => {
+  const { owner, products, lend, aSale, chargeAnew, invoice, send, list } = await anInvoicingShop();
+  const replaced = await aSale();
+  await chargeAnew(replaced.path);
+  const { sale_id } = await lend(products[0] ?? 0, 1);
+  const id = await invoice(sale_id);
+  await send(id);
+  await send(await invoice(sale_id, { document_type: 'CREDIT_NOTE', corrected_document_id: id }));
+  const due = { credit_note_due: false, new_invoice_due: true };
+  expect(needsIn(await list())).toEqual([
+    { id, ...due },
+    { id: replaced.id, ...due },
+  ]);
+  for (const path of [replaced.path, `/api/pos-sales/${sale_id}`]) {
+    expect((await owner.delete(path)).status).toBe(200);
+  }
+  expect(needsIn(await list())).toEqual([]);
+});
+
 test('a note is refused for the invoice of another sale', async () => {
   const { owner, aSale, send } = await anInvoicingShop();
   const [first, second] = [await aSale(), await aSale()];
@@ -476,23 +496,92 @@ test('an invoice is only sent with the total that its sender has seen', async ()
 });
 
 test.each([
-  { customer: 'a company', typed: { client: { ...client, identification_number: '900123456' } }, type: '31' },
-  { customer: 'a person', typed: { client }, type: '13' },
+  { customer: 'a company', typed: { id: '900123456' }, sent: ['900123456', '31', '1'] },
+  {
+    customer: 'a company with its check digit',
+    typed: { id: '900.555.112-4' },
+    sent: ['900555112', '31', '1'],
+  },
+  {
+    customer: 'a company that is chosen to be a person',
+    typed: { id: '900.555.112', organization_type: '2' },
+    sent: ['900555112', '31', '2'],
+  },
+  { customer: 'a person', typed: { id: ' 52.123.456' }, sent: ['52123456', '13', '2'] },
   {
     customer: 'a person with a tax number',
-    typed: { client: { ...client, document_type: '31' } },
-    type: '31',
+    typed: { id: '52123456', document_type: '31' },
+    sent: ['52123456', '31', '2'],
     offered: '31',
   },
-  { customer: 'a customer without a name', typed: {}, type: '13' },
-])('the invoice of a sale to $customer has the right type of document', async given => {
+  {
+    customer: 'a person with the check digit of a tax number',
+    typed: { id: '52 123 456 - 7' },
+    sent: ['52123456', '31', '2'],
+    offered: '31',
+  },
+  { customer: 'a number with letters', typed: { id: 'AB-123 4' }, sent: ['AB-123 4', '31', '2'] },
+  {
+    customer: 'a foreigner',
+    typed: { id: '12.345.678-9', document_type: '42' },
+    sent: ['12.345.678-9', '42', '2'],
+    offered: '42',
+  },
+  { customer: 'a customer without a name', typed: {}, sent: ['222222222222', '13', '2'] },
+])('the invoice of a sale to $customer has the right number and types', async ({ typed, sent, offered }) => {
   const { products, sell, invoice, send, list } = await anInvoicingShop();
   const { sale_id } = (await sell(products[0] ?? 0, 1)).body.data.sale;
-  await send(await invoice(sale_id, { payload: given.typed }));
-  expect(billing.askedFor('/invoices')).toMatchObject([{ body: { client: { document_type: given.type } } }]);
+  const { id: identification_number, ...types } = typed;
+  await send(await invoice(sale_id, { payload: { client: { identification_number, ...types } } }));
+  const {
+    identification_number: number,
+    document_type,
+    organization_type,
+  } = billing.askedFor('/invoices')[0]?.body.client ?? {};
+  expect([number, document_type, organization_type]).toEqual(sent);
   // The next invoice begins with this customer, whose corrected number may belong to another type.
-  const [{ client: offered } = {}] = await list();
-  expect(offered?.document_type).toBe(given.offered);
+  const [{ client: offer } = {}] = await list();
+  expect(offer?.document_type).toBe(offered);
+});
+
+test('an unsent invoice of an earlier version is sent with the right number and type', async () => {
+  const { aSale, send } = await anInvoicingShop();
+  const { id: dian_document_id } = await aSale();
+  const { payload } = (await DianDocument.findByKey(dian_document_id)) ?? {};
+  const customer = { name: 'Ana', identification_number: '52.123.456' };
+  await DianDocument.update({ payload: { ...payload, customer } }, { dian_document_id });
+  await send(dian_document_id);
+  const sent = { identification_number: '52123456', document_type: '13' };
+  expect(billing.askedFor('/invoices')).toMatchObject([{ body: { client: sent } }]);
+});
+
+test.each([
+  { client: 'no client', typed: {}, to: 'Ana Gómez' },
+  { client: 'the final consumer', typed: { client: PAYLOAD.client }, to: 'Ana Gómez' },
+  {
+    client: 'another address',
+    typed: { client: { ...PAYLOAD.client, email: 'ana@shop.co' } },
+    to: 'Ana Gómez',
+    email: 'ana@shop.co',
+  },
+  {
+    client: 'another customer',
+    typed: { client: { name: 'Luis', identification_number: '79123456' } },
+    to: 'Luis',
+  },
+])('a note that names $client goes to $to', async ({ typed, to, email }) => {
+  const { owner, aSale, invoice, send } = await anInvoicingShop();
+  const { sale_id } = await aSale(3);
+  const corrected_document_id = await invoice(sale_id, { payload: { client } });
+  await send(corrected_document_id);
+  const payload = { items: [{ name: 'Arroz', quantity: 1, unit_price: 1000 }], ...typed };
+  const ofInvoice = { corrected_document_id, payload };
+  const credit = await createDocument(owner, { document_type: 'CREDIT_NOTE', ...ofInvoice });
+  await send(credit.body.data.dian_document_id);
+  await send(await invoice(sale_id, { document_type: 'DEBIT_NOTE', ...ofInvoice }));
+  const customers = billing.askedFor('-notes').map(({ body }) => body.client);
+  expect(customers).toMatchObject([{ name: to }, { name: to }]);
+  expect(customers.map(customer => customer.email)).toEqual([email, email]);
 });
 
 test('after a new resolution with the same prefix, a waiting invoice gets a number of its range', async () => {

@@ -143,10 +143,12 @@ test('a sale is invoiced to its own customer, not that of the previous document,
     await press(page, 'Editar payload');
     const dialog = page.getByRole('dialog');
     const payload = dialog.getByRole('textbox');
-    await payload.fill((await payload.inputValue()).replace('Consumidor final', customer));
+    const text = (await payload.inputValue()).replace('Consumidor final', customer);
+    await payload.fill(text.replace('Producto POS', 'Pan'));
     await dialog.getByRole('button', { name: 'Crear prueba' }).click();
     expect((await (await created).json()).data.customer_name).toBe(customer);
-    await dialog.getByRole('button', { name: 'Cerrar' }).last().click();
+    // Otherwise another press would invoice the payload that is shown for the next document.
+    await dialog.waitFor({ state: 'hidden' });
   };
   const sales: string[] = [];
   for (let count = 0; count < 3; count += 1) {

@@ -79,8 +79,6 @@ interface Form {
   times?: number;
   /** Mock responses by the end of the request's path. */
   answers?: Record<string, unknown>;
-  /** True if the form stays open after it was submitted. */
-  stays?: boolean;
 }
 
 const FORMS: Form[] = [
@@ -150,7 +148,6 @@ const FORMS: Form[] = [
     open: 'Editar payload',
     // In production, the server refuses samples, and a refused form may be submitted again.
     answers: { documents: {} },
-    stays: true,
   },
   {
     ...invoicing,
@@ -161,7 +158,7 @@ const FORMS: Form[] = [
 ];
 
 test.each(FORMS)('$screen, $open: five Enters submit the form once, at any pace', async form => {
-  const { screen, person = owner, tabs = [], open, fields = {}, times = 1, answers = {}, stays } = form;
+  const { screen, person = owner, tabs = [], open, fields = {}, times = 1, answers = {} } = form;
   const page = await visit('/health', screen === '/login' ? {} : { person });
   for (const [end, data] of Object.entries(answers))
     await page.route(`**/${end}`, route => route.fulfill({ json: { success: true, data } }));
@@ -175,7 +172,7 @@ test.each(FORMS)('$screen, $open: five Enters submit the form once, at any pace'
   for (const tab of tabs) await page.getByRole('tab', { name: tab }).click();
   const sent: string[] = [];
   page.on('request', request => request.method() !== 'GET' && sent.push(request.url()));
-  const once = [stays ? 2 : 0, times];
+  const once = [0, times];
   const checkOutcome = () => expect.poll(async () => [await countLayers(page), sent.length]).toEqual(once);
   for (const [digit, way] of ENTER_PATTERNS.entries()) {
     // The list is read again after each round. An outdated row would offer what has already been done.
@@ -190,7 +187,6 @@ test.each(FORMS)('$screen, $open: five Enters submit the form once, at any pace'
     await submit.waitFor();
     if (Object.keys(fields).length === 0) await submit.focus();
     await pressEnterRepeatedly(page, way, checkOutcome);
-    if (stays) await page.keyboard.press('Escape');
     sent.length = 0;
   }
 });

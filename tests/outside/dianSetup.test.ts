@@ -192,7 +192,8 @@ test('a sale to invoice is found by its id or receipt number, and an unknown one
   const [first, second] = [await sell(), await sell()];
   const invoice = (sale: unknown) =>
     owner.post(`/api/dian/documents/from-sale/${sale}`, { payload: PAYLOAD });
-  for (const name of ['0', 'pan', second.sale_id + 1, 'POS-20200101-0001']) {
+  const endOfNumber = String(first.sale_id).padStart(4, '0');
+  for (const name of ['0', 'undefined', second.sale_id + 1, endOfNumber, 'POS-20200101-0001']) {
     expect(await invoice(name)).toMatchObject({
       status: 404,
       body: { message: 'Ninguna venta tiene este número.', data: { field: 'sale' } },
@@ -214,19 +215,31 @@ test('a sale to invoice is found by its id or receipt number, and an unknown one
   expect((await owner.get('/api/dian/documents')).body.data[2]).toMatchObject({ total_amount: 15_000 });
 });
 
-test('in production the sample document cannot be sent', async () => {
+test('in production the goods of the sample are refused, except in the note for an invoice of them', async () => {
   const owner = await prepared(await anOwner());
-  const tried = (await createDocument(owner)).body.data.dian_document_id;
+  const client = { name: 'Ana Gómez', identification_number: '52123456' };
+  const create = async (more: object) => (await createDocument(owner, more)).body.data.dian_document_id;
+  const send = (id: number) => owner.post(`/api/dian/documents/${id}/send`);
+  const [tried, mistaken] = [await create({}), await create({ payload: { ...PAYLOAD, client } })];
   await owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
   billing.asked = [];
   const refused = { status: 400, body: { message: expect.stringContaining('ejemplo') } };
-  expect(await createDocument(owner)).toMatchObject(refused);
-  expect(await owner.post(`/api/dian/documents/${tried}/send`)).toMatchObject(refused);
+  const ownItem = { name: 'Pan', quantity: 1, unit_price: 500 };
+  for (const payload of [PAYLOAD, { ...PAYLOAD, client }, { client, items: [ownItem, ...PAYLOAD.items] }]) {
+    expect(await createDocument(owner, { payload })).toMatchObject(refused);
+  }
+  for (const id of [tried, mistaken]) expect(await send(id)).toMatchObject(refused);
   expect(billing.askedFor('/invoices')).toEqual([]);
-  const client = { name: 'Ana Gómez', identification_number: '52123456' };
-  const { dian_document_id } = (await createDocument(owner, { payload: { ...PAYLOAD, client } })).body.data;
-  const sent = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
-  expect(sent.body.data).toMatchObject({ status: 'ACCEPTED', environment: 'PRODUCTION' });
+  const real = await create({ payload: { client, items: [{ ...ownItem, quantity: 100 }] } });
+  expect((await send(real)).body.data).toMatchObject({ status: 'ACCEPTED', environment: 'PRODUCTION' });
+
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: real };
+  expect(await createDocument(owner, note)).toMatchObject(refused);
+  // Sent by an earlier version.
+  const sent = { status: 'ACCEPTED', environment: 'PRODUCTION', sent_at: '2026-03-10 12:00:00' } as const;
+  await DianDocument.update(sent, { dian_document_id: mistaken });
+  const reversal = await create({ ...note, corrected_document_id: mistaken });
+  expect((await send(reversal)).body.data).toMatchObject({ status: 'ACCEPTED', customer_name: 'Ana Gómez' });
 });
 
 test('an invoice is not sent after its sale was cancelled', async () => {

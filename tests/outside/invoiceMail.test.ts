@@ -3,7 +3,7 @@ import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { DianSettings } from '../../server/model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aBillingService } from '../support/billingService.ts';
-import { createDocument, PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
+import { createDocument, PAYLOAD, REAL_PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
 import { aMailServer, decodeMail } from '../support/mailServer.ts';
 import { anOwner, type Person } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
@@ -65,7 +65,7 @@ async function aMailingOwner(account: object = {}, owner = host) {
 
 /** Creates and sends a document for the customer, and returns a function that requests its status. */
 async function sendTo(owner: Person, client: object, more: object = {}) {
-  const { body } = await createDocument(owner, { payload: { ...PAYLOAD, client }, ...more });
+  const { body } = await createDocument(owner, { payload: { ...REAL_PAYLOAD, client }, ...more });
   const path = `/api/dian/documents/${body.data.dian_document_id}`;
   const sent = await owner.post(`${path}/send`);
   expect(sent).toMatchObject({ status: 200, body: { data: { status: invoiceAnswer.status } } });
@@ -157,9 +157,17 @@ test('an accepted invoice goes to another address that is typed for its sale, bu
   for (const client of [other, customer, { ...customer, email: 'ana@shpo.co' }]) {
     expect((await invoiceTo(client)).status).toBe(409);
   }
-  const again = await invoiceTo({ ...PAYLOAD.client, email: 'ana@shop.co' });
-  expect(again).toMatchObject({ status: 201, body: { data: { dian_document_id: data.dian_document_id } } });
-  await expect.poll(() => mailServer.mails.map(({ to }) => to)).toEqual(['<ana@shpo.co>', '<ana@shop.co>']);
+  const addresses = ['<ana@shpo.co>'];
+  for (const client of [
+    { ...PAYLOAD.client, email: 'ana@shop.co' },
+    { ...customer, identification_number: '52.123.456', email: 'ana@home.co' },
+  ]) {
+    const { status, body } = await invoiceTo(client);
+    expect([status, body.data?.dian_document_id]).toEqual([201, data.dian_document_id]);
+    addresses.push(`<${client.email}>`);
+    await expect.poll(() => mailServer.mails.map(({ to }) => to)).toEqual(addresses);
+    await mailed(owner, { email_status: 'SENT' });
+  }
   await mailed(owner, { email_status: 'SENT', customer_name: 'Ana' });
   expect(billing.askedFor('/invoices')).toHaveLength(1);
 });
@@ -240,7 +248,7 @@ test('another company cannot send mail to a host in the network of the server', 
 test('a note must refer to an accepted invoice of its own company', async () => {
   const owner = await aMailingOwner();
   const { id } = await sendTo(owner, WITHOUT_ADDRESS);
-  const payload = { ...PAYLOAD, client: CUSTOMER };
+  const payload = { ...REAL_PAYLOAD, client: CUSTOMER };
   const draft = (await createDocument(owner, { payload })).body.data.dian_document_id;
   const stranger = await aMailingOwner({}, await anOwner());
   const foreign = (await sendTo(stranger, WITHOUT_ADDRESS)).id;

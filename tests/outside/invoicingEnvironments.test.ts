@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aBillingService, hangsUp } from '../support/billingService.ts';
-import { createDocument, PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
+import { createDocument, REAL_PAYLOAD, setUpInvoicing } from '../support/invoicing.ts';
 import type { Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -50,7 +50,7 @@ test('an unsent test document frees its number for a real one', async () => {
   await createDocument(owner);
   await goTo('PRODUCTION');
   await document();
-  const payload = { ...PAYLOAD, client: { name: 'Ana', identification_number: '52' } };
+  const payload = { ...REAL_PAYLOAD, client: { name: 'Ana', identification_number: '52' } };
   await createDocument(owner, { payload });
   const { data: list } = (await owner.get('/api/dian/documents')).body;
   expect(list).toMatchObject([

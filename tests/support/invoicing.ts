@@ -6,6 +6,9 @@ import { anOpenShop, type OpenShop } from './shop.ts';
 
 export { PAYLOAD };
 
+/** Like the sample, but over other goods: production refuses those of the sample. */
+export const REAL_PAYLOAD = { ...PAYLOAD, items: PAYLOAD.items.map(item => ({ ...item, name: 'Arroz' })) };
+
 /** Complete configuration of a company for electronic invoices, in the test environment of the tax authority. */
 export const SETUP = {
   identification_number: '900123456',

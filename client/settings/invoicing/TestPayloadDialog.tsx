@@ -16,7 +16,7 @@ export function TestPayloadDialog({ onClose }: { onClose: () => void }) {
       className="payload"
       saving={{ ...createTestDocument, isPending: isBusy }}
       isReady={isReady}
-      onSubmit={() => createTestDocument.mutate(test)}
+      onSubmit={() => createTestDocument.mutate(test, { onSuccess: onClose })}
       onClose={onClose}
     >
       <TextArea

@@ -1,7 +1,6 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { withInvoiceMismatch } from '../../services/invoicing/invoiceMismatch.ts';
 import { createSale } from '../../services/sales/cashSaleService.ts';
 import type { SaleForm } from '../../services/sales/posSaleService.ts';
 import { readSaleUpdate } from '../../services/sales/readSaleUpdate.ts';
@@ -61,7 +60,7 @@ export const PosSaleController = {
       const wanted = readSaleUpdate(body, readStatuses(body));
       const { sale, changed } = await updateSale(saleId, wanted, requireCompanyUser(request));
       const changes = { invoice_number: sale.invoice_number, ...changed };
-      return { record: await withInvoiceMismatch(sale), changes };
+      return { record: sale, changes };
     },
     async delete(request) {
       const seller = requireCompanyUser(request);
@@ -94,6 +93,6 @@ export const PosSaleController = {
     const description = { action: 'cancelled', invoice_number: sale.invoice_number };
     const { user_id: userId, company_id: companyId } = seller;
     await ActivityTrack.updated('pos_sale', saleId, { userId, companyId, description });
-    return { message: 'POS sale cancelled successfully', data: await withInvoiceMismatch(sale) };
+    return { message: 'POS sale cancelled successfully', data: sale };
   }),
 };

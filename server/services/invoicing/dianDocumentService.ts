@@ -19,7 +19,8 @@ import {
 } from './documentChecks.ts';
 import { findDocumentForClient } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
-import { invoiceFromForm, invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
+import { clientOf, customerOf, FINAL_CONSUMER, isFinalConsumer } from './invoiceCustomer.ts';
+import { invoiceFromForm, invoiceFromSale } from './invoiceFromForm.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
 import { needsNote, updateInvoicesOfSale } from './invoiceMismatch.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
@@ -28,8 +29,11 @@ import { refuseSampleInvoice } from './refuseSampleInvoice.ts';
 import { refreshDocument, sendOnce } from './submission.ts';
 
 export async function createDocument(companyId: number, form: JsonRecord, userId: number) {
-  const payload = invoiceFromForm(asJsonRecord(form.payload));
-  refuseSampleInvoice(await getCompany(companyId), { payload });
+  const { document_type, corrected_document_id } = form;
+  // A note that names no customer goes to that of its invoice.
+  const unnamed = isNote(document_type) && { client: FINAL_CONSUMER };
+  const payload = invoiceFromForm({ ...unnamed, ...asJsonRecord(form.payload) });
+  await refuseSampleInvoice(await getCompany(companyId), { payload, corrected_document_id });
   return storeDocument(companyId, form, { payload, created_by: userId });
 }
 
@@ -99,7 +103,7 @@ export async function signDocument(companyId: number, id: unknown) {
 /** `seenTotal` is the total that the user has seen. Requests of older clients lack it. */
 export async function sendDocument(companyId: number, id: unknown, seenTotal?: unknown) {
   const document = await requireDocument(companyId, id);
-  if (!mayHaveArrived(document)) refuseSampleInvoice(await getCompany(companyId), document);
+  if (!mayHaveArrived(document)) await refuseSampleInvoice(await getCompany(companyId), document);
   return findDocumentForClient(
     await sendOnce(document, () => refreshFromSale(companyId, id, readNumber(seenTotal))),
   );
@@ -128,7 +132,11 @@ async function findCurrentCustomer(document: DocumentRecord, current: InvoiceInp
   const customer = asJsonRecord(document.payload.customer);
   // Documents of earlier versions do not contain the client.
   const { client_id = current.client_id } = document.payload;
-  if (client_id === current.client_id) return { ...customer, email: await findCustomerEmail(document) };
+  if (client_id === current.client_id) {
+    // Earlier versions did not normalize the identification number.
+    const normalized = customerOf(clientOf(customer));
+    return { ...customer, ...normalized, email: await findCustomerEmail(document) };
+  }
   if (isFinalConsumer(customer)) return current.customer;
   throw new HttpError(409, CLIENT_CHANGED);
 }

@@ -4,6 +4,7 @@ import { formatMoney } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
+import { asJsonRecord } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findCompanyRecord } from '../companyRecords.ts';
 import { seriesOf } from './dianDocumentNumbers.ts';
@@ -15,6 +16,7 @@ import {
   STAGES,
   type StagedInvoice,
 } from './documentStages.ts';
+import { isFinalConsumer } from './invoiceCustomer.ts';
 import { type InvoiceInput, summaryOf } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
@@ -73,10 +75,18 @@ interface Note {
 
 /**
  * Contents of a note. A credit note for the invoiced sale reverses the invoice as it was sent, even if the sale has changed
- * since.
+ * since. Any other note has its own contents, and goes to the customer of the invoice unless it names another.
  */
-export const noteContentsOf = ({ document_type, sale_id, payload }: Note, invoice: DocumentRecord) =>
-  document_type === 'CREDIT_NOTE' && sale_id && sale_id === invoice.sale_id ? invoice.payload : payload;
+export function noteContentsOf(
+  { document_type, sale_id, payload }: Note,
+  invoice: DocumentRecord,
+): InvoiceInput {
+  if (document_type === 'CREDIT_NOTE' && sale_id && sale_id === invoice.sale_id) return invoice.payload;
+  const { email, email_of_client, ...customer } = asJsonRecord(payload.customer);
+  if (!isFinalConsumer(customer)) return payload;
+  const otherAddress = email && !email_of_client ? { email, email_of_client: undefined } : {};
+  return { ...payload, customer: { ...asJsonRecord(invoice.payload.customer), ...otherAddress } };
+}
 
 /** The invoice that a credit or debit note corrects. Note and invoice must belong to the same environment. */
 export async function requireCorrectableInvoice(company: CompanyRecord, note: Note): Promise<DocumentRecord> {

@@ -6,7 +6,7 @@ import { getCompany } from '../access/companyService.ts';
 import { findReplacements } from '../sales/replacedSales.ts';
 import { findNumberCheck, isOfCancelledSaleSql } from './dianDocumentNumbers.ts';
 import { findRemainders, isAccepted, mayHaveArrived, UNCLEAR_STATUSES } from './documentStages.ts';
-import { clientOf } from './invoiceFromForm.ts';
+import { clientOf } from './invoiceCustomer.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import { summaryOf } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';

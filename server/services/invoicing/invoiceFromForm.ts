@@ -1,20 +1,8 @@
 import { roundMoney, roundTo, saleLevelAmounts, splitAmount, toCents } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { asJsonRecord, type JsonRecord, omitEmpty, pick, readNumber } from '../../utils/input.ts';
+import { asJsonRecord, type JsonRecord, omitEmpty, readNumber } from '../../utils/input.ts';
+import { customerOf, FINAL_CONSUMER } from './invoiceCustomer.ts';
 import { type InvoiceInput, paymentFormOf, type ServedSale } from './invoiceMapping.ts';
-
-/** Customer of invoices without a named customer, as the tax authority defines it. */
-const FINAL_CONSUMER = {
-  name: 'Consumidor final',
-  identification_number: '222222222222',
-};
-/** Document type of identity cards. */
-const IDENTITY_CARD = '13';
-/** Numbers of identity cards have up to eight digits, or ten that begin with 1. Tax numbers of companies have nine. */
-const IDENTITY_CARD_NUMBER = /^(\d{1,8}|1\d{9})$/;
-
-export const isFinalConsumer = ({ identification_number }: JsonRecord) =>
-  identification_number === FINAL_CONSUMER.identification_number;
 
 /** Invoice from a form. Converts the amounts of tax and discount into tax rates and line discounts. */
 export function invoiceFromForm(form: JsonRecord): InvoiceInput {
@@ -114,32 +102,6 @@ function taxRate(tax: number, net: number): number {
   const rate = (tax / net) * 100;
   const whole = roundTo(rate, 0);
   return Math.abs((net * whole) / 100 - tax) < 1 ? whole : roundTo(rate, 2);
-}
-
-const isPerson = (client: JsonRecord) =>
-  isFinalConsumer(client) || IDENTITY_CARD_NUMBER.test(String(client.identification_number));
-
-const customerOf = (client: JsonRecord) =>
-  omitEmpty({
-    ...pick(client, ['name', 'identification_number', 'email', 'phone', 'address']),
-    type_document_identification_id: client.document_type ?? (isPerson(client) ? IDENTITY_CARD : undefined),
-    type_organization_id: client.organization_type,
-    type_regime_id: client.tax_regime,
-    city_id: client.municipality_code,
-  });
-
-/** Customer of an invoice, as `client` of the form that creates another one. */
-export function clientOf(customer: JsonRecord): JsonRecord {
-  const { email, email_of_client, type_document_identification_id: type } = customer;
-  return omitEmpty({
-    ...pick(customer, ['name', 'identification_number', 'phone', 'address']),
-    // Left out where the new invoice finds the same, so that a corrected number gets its own type.
-    document_type: type === IDENTITY_CARD && isPerson(customer) ? undefined : type,
-    email: email_of_client ? undefined : email,
-    organization_type: customer.type_organization_id,
-    tax_regime: customer.type_regime_id,
-    municipality_code: customer.city_id,
-  });
 }
 
 function refuse(message: string): never {

@@ -3,6 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { asJsonRecord, type JsonRecord, pick, readNumber } from '../../utils/input.ts';
 import type { getSaleById } from '../sales/saleReading.ts';
+import { normalizeIdentification } from './invoiceCustomer.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { departmentOf, extractMunicipalityCode, textOf } from './taxValues.ts';
 
@@ -72,10 +73,12 @@ function paymentMeansOf(method: ServedSale['paymentMethod']): string {
 
 function mapCustomer(customer: JsonRecord) {
   const municipality = extractMunicipalityCode(customer.city_id);
+  const documentType = textOf(customer.type_document_identification_id) ?? '31';
   return {
-    ...pick(customer, ['name', 'identification_number', 'email', 'phone', 'address']),
+    ...pick(customer, ['name', 'email', 'phone', 'address']),
+    identification_number: normalizeIdentification(customer.identification_number, documentType).number,
     business_name: customer.name,
-    document_type: textOf(customer.type_document_identification_id) ?? '31',
+    document_type: documentType,
     organization_type: textOf(customer.type_organization_id) ?? '2',
     tax_regime: textOf(customer.type_regimes_id) ?? textOf(customer.type_regime_id) ?? 'R-99-PN',
     municipality_code: municipality,

@@ -1,5 +1,6 @@
 import { toCents } from '../../../shared/amounts.ts';
 import { below, not } from '../../lib/model/conditions.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { asJsonRecord } from '../../utils/input.ts';
@@ -8,7 +9,8 @@ import { findSeriesOf } from '../sales/replacedSales.ts';
 import { getSaleById } from '../sales/saleReading.ts';
 import { findInvoicesOf } from './documentChecks.ts';
 import { findRemainders, findStages, isAccepted, STAGES, type StagedInvoice } from './documentStages.ts';
-import { invoiceFromSale, isFinalConsumer } from './invoiceFromForm.ts';
+import { isFinalConsumer } from './invoiceCustomer.ts';
+import { invoiceFromSale } from './invoiceFromForm.ts';
 import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
@@ -20,12 +22,6 @@ export interface InvoiceMismatch {
   undecided_invoice?: string | null;
 }
 
-/** Adds to a changed or cancelled sale the number of an invoice that no longer matches it. */
-export const withInvoiceMismatch = async (sale: ServedSale): Promise<ServedSale & InvoiceMismatch> => ({
-  ...sale,
-  ...(await updateMismatch(sale)),
-});
-
 type InvoicedSale = Pick<DocumentRecord, 'sale_id' | 'company_id'>;
 
 /** Compares a sale with its invoices again. Call it when an invoice is created or accepted, and after a note was. */
@@ -33,6 +29,14 @@ export async function updateInvoicesOfSale({ sale_id, company_id }: InvoicedSale
   // The lock makes a simultaneous change of the sale finish first, or see the accepted document.
   const sale = await PosSale.findByKey(sale_id, { lock: true });
   if (sale) await updateMismatch(await getSaleById(sale.sale_id, company_id));
+}
+
+type DeletedSale = Pick<RecordOf<typeof PosSale>, 'sale_id' | 'original_sale_id' | 'company_id'>;
+
+/** Updates invoices after a sale was deleted: its own need nothing any more, those of a sale that it replaced may. */
+export async function updateAfterDeletion({ sale_id, original_sale_id, company_id }: DeletedSale) {
+  await DianDocument.update({ due: null }, { sale_id, document_type: 'INVOICE' });
+  if (original_sale_id) await updateInvoicesOfSale({ sale_id: original_sale_id, company_id });
 }
 
 /**

@@ -2,7 +2,7 @@ import { asJsonRecord, type JsonRecord } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findCustomerEmail } from './composeInvoiceEmail.ts';
 import { findInvoicesOf, requireDocument } from './documentChecks.ts';
-import { isFinalConsumer } from './invoiceFromForm.ts';
+import { isFinalConsumer, normalizeIdentification } from './invoiceCustomer.ts';
 import { findInitialEmailStatus, mailAcceptedInvoice } from './invoiceMailService.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { textOf } from './taxValues.ts';
@@ -23,9 +23,10 @@ export async function mailToOtherAddress(
   if (accepted?.environment !== 'PRODUCTION' || accepted.email_status === 'SENDING') return undefined;
   const document = await requireDocument(company_id, accepted.dian_document_id);
   const { email_of_client: _, ...customer } = asJsonRecord(document.payload.customer);
+  const invoiced = normalizeIdentification(customer.identification_number).number;
   // Without a typed customer, the form contains the final consumer. Another customer must not get this invoice.
-  const { identification_number: id = customer.identification_number } = client;
-  const isSameCustomer = isFinalConsumer(client) || textOf(id) === textOf(customer.identification_number);
+  const { identification_number: id = invoiced } = client;
+  const isSameCustomer = isFinalConsumer(client) || normalizeIdentification(id).number === invoiced;
   if (!isSameCustomer || email === (await findCustomerEmail(document))) return undefined;
   const payload = { ...document.payload, customer: { ...customer, email } };
   const email_status = await findInitialEmailStatus({ ...document, payload });

@@ -9,7 +9,7 @@ import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistrib
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
 import { assignRegisterFrom, changeExpectedAmounts } from '../cash/sessionPaymentService.ts';
 import { requireNoOtherInvoice } from '../invoicing/documentChecks.ts';
-import { updateInvoicesOfSale } from '../invoicing/invoiceMismatch.ts';
+import { updateAfterDeletion, updateMismatch } from '../invoicing/invoiceMismatch.ts';
 import { withHttpErrors } from '../rethrowAsHttpError.ts';
 import { placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
 import { requireMayCancel } from '../terminals/saleRights.ts';
@@ -75,8 +75,7 @@ export const deleteSale = withHttpErrors(async (saleId: number, seller: RequestU
   await deletePayments(saleId);
   await PosSaleItem.destroy({ sale_id: saleId });
   await saved.record.destroy();
-  const { original_sale_id: sale_id, company_id } = saved.sale;
-  if (sale_id) await updateInvoicesOfSale({ sale_id, company_id });
+  await updateAfterDeletion(saved.sale);
   await reconcileOperationalSaleDistributionForSale(saleId, saved.cycles, seller);
 });
 
@@ -92,7 +91,10 @@ function requireUnchangedPayments({ received, currency }: SavedSale, { paid_befo
   );
 }
 
-/** Stores a planned change and returns the sale as the API serves it. */
+/**
+ * Stores a planned change, and what the invoices of the sale need after it. Returns the sale as the API serves it, with the
+ * number of an invoice that no longer matches it.
+ */
 async function storeChange(
   { record, registers, cycles }: SavedSale,
   { columns, lines, products, movements, money }: SaleChangePlan,
@@ -114,5 +116,6 @@ async function storeChange(
     await insertSaleLines(sale_id, lines);
   }
   await reconcileOperationalSaleDistributionForSale(sale_id, cycles, seller);
-  return getSaleById(sale_id, company_id);
+  const sale = await getSaleById(sale_id, company_id);
+  return { ...sale, ...(await updateMismatch(sale)) };
 }

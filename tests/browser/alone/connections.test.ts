@@ -104,9 +104,10 @@ async function mailInvoices(page: Page) {
   await openTab(page, /Pruebas/);
   await press(page, 'Editar payload');
   const payload = page.getByRole('dialog').getByRole('textbox');
-  await payload.fill((await payload.inputValue()).replace('"email": ""', '"email": "ana@shop.co"'));
+  const sample = await payload.inputValue();
+  await payload.fill(sample.replace('"email": ""', '"email": "ana@shop.co"').replace('Producto POS', 'Pan'));
   await press(page, 'Crear prueba');
-  await press(page, 'Cerrar');
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await sendDocument(page, 'SETP990000001', 'Factura SETP990000001 para Consumidor final por $ 11.900.');
   await page.getByText('Correo enviado.').filter({ visible: true }).waitFor();
 }
