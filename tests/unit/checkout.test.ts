@@ -413,11 +413,15 @@ test.each([
   { currency: 'COP', price: 11 },
   { currency: 'COP', price: 20_000 },
   { currency: 'USD', price: 20 },
+  { currency: 'USD', price: 19.99 },
 ])('shares paid one after the other add up to $price $currency', ({ currency, price }) => {
   const line = { ...pizza, unit_price: price };
   const split = splitLineAmongGuests(line, ['Ana', 'Luis', 'Eva']);
   const bill = aBill({ cartItems: [line], ...split });
-  const pay = (tab: PosTab, { id }: { id: string }) => editGuest(tab, id, currency, payShare(CASH));
+  const pay = (tab: PosTab, { id }: { id: string }) => {
+    expect(guestsOf(tab, currency).filter(({ limit }) => limit !== undefined)).toEqual([]);
+    return editGuest(tab, id, currency, payShare(CASH));
+  };
   expect(billOf(split.splitGuests.reduce(pay, bill), currency).balance).toBe(0);
 });
 
@@ -428,6 +432,9 @@ test('shares typed for a larger line never add up to more than its present price
     { name: 'Ana', due: 5000 },
     { name: 'Luis', due: 1000 },
   ]);
+  const limitsOf = (tab: PosTab) => guestsOf(tab, 'USD').map(({ limit }) => limit);
+  expect(limitsOf(cheaper)).toEqual([undefined, undefined]);
+  expect(limitsOf(pays('Ana')(cheaper))).toEqual([undefined, 1000]);
 });
 
 test('a person cannot pay more than the share, and an undone payment is owed again', () => {

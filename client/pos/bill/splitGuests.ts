@@ -77,12 +77,14 @@ export function guestsOf(split: PosTab, currency: string) {
     const share = equal.includes(guest) ? shares[equal.indexOf(guest)] : ownShareOf(guest);
     const paid = paidBy(guest);
     // Unknown while the typed share is invalid.
-    const balance =
-      share === undefined ? undefined : Math.min(Math.max(0, difference(share, paid, currency)), unpaid);
+    const owed = share === undefined ? undefined : Math.max(0, difference(share, paid, currency));
+    const balance = owed && Math.min(owed, unpaid);
+    /** Highest share that the guest can pay; undefined unless the present one is higher. */
+    const limit = owed && difference(owed, unpaid, currency) > 0 ? roundMoney(paid + unpaid) : undefined;
     // Typed shares can add up to more than the line costs. If all guests pay now, the first ones pay their full share.
     const due = balance && roundMoney(Math.min(balance, left));
     left -= due ?? 0;
-    return { ...guest, share, paid, balance, due };
+    return { ...guest, share, limit, paid, balance, due };
   });
 }
 

@@ -22,7 +22,7 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
   const { guest, methods, onChange } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const { name, amount, share, paid, balance } = guest;
+  const { name, amount, share, limit, paid, balance } = guest;
   const [isPaying, setPaying] = useState(false);
   const [changeDue, showChangeDue] = useState(0);
   useEffect(() => {
@@ -33,6 +33,8 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
   }, [changeDue]);
   const hasPaid = guest.payments.length > 0;
   const isOwing = isPending(guest);
+  const limitError =
+    isOwing && limit !== undefined ? t('splitBill.limit', { amount: money(limit) }) : undefined;
   const undo = ({ currentTarget }: MouseEvent) => {
     focusParent(currentTarget);
     onChange(({ payments }) => ({ payments: payments.slice(0, -1) }));
@@ -50,7 +52,7 @@ export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
           label={t('splitBill.amount')}
           placeholder={writeAmount(share ?? 0)}
           value={amount}
-          error={share === undefined ? amountError(amount, t) : undefined}
+          error={share === undefined ? amountError(amount, t) : limitError}
           onChange={event => onChange(() => ({ amount: event.target.value }))}
         />
       </div>

@@ -11,6 +11,7 @@ export const sale: typeof es.sale = {
   laterTabs: 'Later tables',
   renameTab: 'Rename table',
   closeTab: 'Close table',
+  tabHasGoods: 'With products',
   tabName: 'Name of the account or table',
   closeTabNote: 'The account has data. Close it?',
   leavesGoods:
@@ -136,6 +137,7 @@ export const checkout: typeof es.checkout = {
   addRow: 'Add payment',
   removeRow: 'Remove payment {{number}}',
   otherTill: 'This bill belongs to {{till}}: its money goes into that register or comes out of it.',
+  otherLocation: 'The products come from {{location}}.',
   noMethods: 'The register takes no methods',
   nothingDue: 'There is nothing to charge',
   unfinished: 'Complete the marked payments',
@@ -173,6 +175,7 @@ export const splitBill: typeof es.splitBill = {
   add: 'Add person',
   name: 'Name',
   amount: 'Amount',
+  limit: 'At most {{amount}}',
   isPaid: 'Paid',
   isPending: 'Pending',
   paid: 'Paid',
@@ -242,6 +245,8 @@ export const register: typeof es.register = {
   openSince: 'This register has been open since {{time}}.',
   paidByGuests:
     'People of open accounts have paid {{amount}} already, which is not counted here. Charge those accounts before you close.',
+  unpaid: 'Accounts with products that are not charged yet: {{accounts}}.',
+  unpaidMore: '{{accounts}} and {{count}} more',
   unanswered: 'Some charges have no answer or were not saved: {{accounts}}. Settle them before you close.',
   none: 'This terminal has no registers.',
   summary: 'Closing summary',

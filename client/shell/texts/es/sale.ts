@@ -9,6 +9,7 @@ export const sale = {
   laterTabs: 'Mesas siguientes',
   renameTab: 'Renombrar mesa',
   closeTab: 'Cerrar mesa',
+  tabHasGoods: 'Con productos',
   tabName: 'Nombre de la cuenta/mesa',
   closeTabNote: 'La cuenta tiene datos. ¿Deseas cerrarla?',
   leavesGoods:
@@ -133,6 +134,7 @@ export const checkout = {
   removeRow: 'Eliminar pago {{number}}',
   noMethods: 'No hay métodos en caja',
   otherTill: 'Esta cuenta es de {{till}}: su dinero entra en esa caja o sale de ella.',
+  otherLocation: 'Los productos salen de {{location}}.',
   nothingDue: 'No hay nada que cobrar',
   unfinished: 'Completa los pagos marcados',
   short: 'Faltan {{amount}} para cuadrar el pago',
@@ -170,6 +172,7 @@ export const splitBill = {
   add: 'Agregar persona',
   name: 'Nombre',
   amount: 'Monto',
+  limit: 'Máximo {{amount}}',
   isPaid: 'Pagada',
   isPending: 'Pendiente',
   paid: 'Cobrado',
@@ -240,6 +243,8 @@ export const register = {
   openSince: 'Esta caja está abierta desde el {{time}}.',
   paidByGuests:
     'Hay {{amount}} que ya pagaron personas de cuentas abiertas, y que aquí no se cuentan. Cobra esas cuentas antes de cerrar.',
+  unpaid: 'Cuentas con productos sin cobrar: {{accounts}}.',
+  unpaidMore: '{{accounts}} y {{count}} más',
   unanswered: 'Hay cobros sin respuesta o sin guardar: {{accounts}}. Resuélvelos antes de cerrar.',
   none: 'Esta terminal no tiene cajas configuradas.',
   summary: 'Resumen de cierre',
