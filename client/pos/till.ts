@@ -1,8 +1,24 @@
 import { currentCompanyKey } from '../shell/session/session.ts';
-import { readOfWindow, storeForWindow } from '../shell/storage.ts';
+import { readOfWindow, readStored, store, storeForWindow } from '../shell/storage.ts';
 
 const keyOfTill = () => `till:${currentCompanyKey()}`;
 
 /** Terminal at which this window sells: the last one whose sale screen was opened for more than a single account. */
 export const readTill = () => readOfWindow(keyOfTill());
-export const rememberTill = (terminalId: string) => storeForWindow(keyOfTill(), terminalId);
+
+export function rememberTill(terminalId: string) {
+  storeForWindow(keyOfTill(), terminalId);
+  store(keyOfTill(), terminalId);
+}
+
+/**
+ * Terminal where the user has the money: that of this window, or else the last one that was opened on the device, because
+ * the sale screen opens in a window of its own. Null on a device that sells nowhere.
+ */
+export const readNearestTill = () => readTill() ?? readStored(keyOfTill());
+
+/** True if the user works at another terminal than this one; false if none was ever opened on the device. */
+export function isAtOtherTill(terminalId: number | undefined) {
+  const nearest = readNearestTill();
+  return nearest !== null && nearest !== String(terminalId);
+}

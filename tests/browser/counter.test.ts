@@ -890,6 +890,11 @@ test('persons pay their shares, and the rest of the bill is paid at the end', as
   await page.getByRole('button', { name: 'Dividir producto' }).first().click();
   await page.getByLabel('Personas a crear').fill('2');
   await press(page, 'Repartir entre personas');
+  const share = page.getByLabel('Monto').first();
+  await share.fill('40.000');
+  await page.getByText(/^Máximo \$\s30\.000$/).waitFor();
+  await share.fill('');
+  await page.getByText('Máximo').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Cobrar', exact: true }).first().click();
   await page.getByLabel('Método').selectOption({ label: 'Tarjeta' });
   await press(page, 'Agregar cobro');

@@ -97,6 +97,31 @@ barTest('the change due of one table is not shown at the next one', async () => 
   expect(await bar.main.innerText()).not.toMatch('Cambio');
 });
 
+barTest(
+  'tables that have not paid are marked, and named with their amounts when the register closes',
+  async () => {
+    const shop = await aBar();
+    const bar = await openCounter(shop, shop.owner);
+    await bar.order('Agua');
+    await bar.press('Crear mesa');
+    await bar.press('Crear mesa');
+    await bar.order('Cerveza');
+    const marked = bar.main.getByTitle('Con productos');
+    expect(await marked.allInnerTexts()).toEqual(['Mesa 1', 'Mesa 3']);
+    await bar.press('Cerrar caja');
+    await bar.page
+      .getByRole('dialog')
+      .getByText(/sin cobrar: Mesa 3 · \$\s20\.000, Mesa 1 · \$\s3\.000\.$/)
+      .waitFor();
+    await bar.press('Cerrar caja');
+    await bar.page.getByRole('dialog').waitFor({ state: 'detached' });
+    expect(await marked.count()).toBe(2);
+    expect((await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data.session.status).toBe(
+      'CLOSED',
+    );
+  },
+);
+
 barTest('a debt that grows can be paid completely, even if another till receives a part of it', async () => {
   const shop = await aBar();
   const sale = await lend(shop, 2);

@@ -409,3 +409,24 @@ barTest(
     expect(till.page.url()).toContain(`/pos-sale/${shop.terminal_id}`);
   },
 );
+
+barTest('at another place, a bill says whose register takes its money and whose goods it sells', async () => {
+  const shop = await aBar();
+  const { owner, products, session_id } = shop;
+  const { sale_id } = (await shop.sell(products[0] ?? 0, 1)).body.data.sale;
+  const { location_id } = (await owner.post('/api/locations', { name: 'Norte' })).body.data;
+  const till = await openScreen(`/pos-sale/${await openSecondTill({ ...shop, location_id })}`, owner);
+  await till.charge.waitFor();
+  const edit = () => till.page.goto(`/pos-orders/edit/${sale_id}`);
+  const dialog = till.page.getByRole('dialog');
+  const moneyNote = 'Esta cuenta es de Caja 1: su dinero entra en esa caja o sale de ella.';
+  await edit();
+  await till.order('Pan');
+  await till.charge.click();
+  await dialog.getByText(`${moneyNote} Los productos salen de Counter.`).waitFor();
+  await till.page.keyboard.press('Escape');
+  await till.press('Disminuir cantidad');
+  await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+  await edit();
+  await dialog.filter({ hasText: 'Abrir caja: Caja 1' }).getByText(moneyNote, { exact: true }).waitFor();
+});

@@ -309,6 +309,34 @@ test('a debt can be paid into another open register while that of the sale is cl
   expect(totals.net_sales_amount).toBe(1000);
 });
 
+test('a payment on account says when it goes into the register of another till, which can be changed', async () => {
+  const shop = await anOpenShop();
+  await lend(shop, 1);
+  const other = await openSecondTill(shop);
+  const counter = await visit(`/pos-sale/${other}`, { person: shop.owner });
+  await counter.getByText(`Caja 2 · ${shop.owner.user.full_name}`).waitFor();
+  // The menu is in another window than the sale screen.
+  const page = await counter.context().newPage();
+  await page.goto('/credit-accounts');
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  const note = page.getByText('El abono entra en Caja 1, no en la caja donde trabajas.');
+  await note.waitFor();
+  await page.getByLabel('Terminal').selectOption('Caja 2');
+  await note.waitFor({ state: 'detached' });
+  await press(page, 'Confirmar abono');
+  await page.getByText('Abono registrado').waitFor();
+  const sessionPath = `/api/pos-cash/sessions/${shop.session_id}`;
+  expect((await shop.owner.get(sessionPath)).body.data.totals.net_sales_amount).toBe(0);
+
+  await lend(shop, 1);
+  await shop.owner.post(`${sessionPath}/close`);
+  const { session_id } = (await shop.owner.get(`/api/pos-cash/sessions/open?terminal_id=${other}`)).body.data;
+  await shop.owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+  await page.reload();
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  await page.getByText('Se abre Caja 1, no la caja donde trabajas.').waitFor();
+});
+
 test('the selected client stays selected when a payment reorders the list, until the debt is paid at another register', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
   const [sale] = await lend(shop, 1);

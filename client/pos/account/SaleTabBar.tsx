@@ -60,13 +60,14 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   const { tab, active, show, edit, close, mayDecrease } = props;
   const isActive = tab.id === active.id;
   const isSent = useAccountEntry(tab.id) !== undefined;
+  const hasGoods = addedGoods(tab).length > 0;
   const { t } = useTexts();
   /** Deletes the account with its lines. Refused for the same reasons as removing a line. */
   const closeAccount = () => {
     const refuse = (reason: 'guestsHavePaid' | 'mayNotDecrease') =>
       toastService.error(t('sale.keepsTab'), t(`sale.${reason}`));
     if (totalPaidByGuests(tab) > 0) return refuse('guestsHavePaid');
-    if (!mayDecrease && addedGoods(tab).length > 0) return refuse('mayNotDecrease');
+    if (!mayDecrease && hasGoods) return refuse('mayNotDecrease');
     // Asks with the account's name: tabs move when another window closes one, perhaps just before the press.
     if (!hasData(tab) || window.confirm(`${tab.name}: ${t('sale.closeTabNote')}`)) close(tab.id);
   };
@@ -100,7 +101,13 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   }, [isActive]);
   return (
     <li ref={chip} className={classes(isCutOff && 'cut-off')} onClickCapture={showCutOff}>
-      <button type="button" aria-current={isActive || undefined} onClick={() => show(tab.id)}>
+      <button
+        type="button"
+        className={classes(hasGoods && 'has-goods')}
+        title={hasGoods ? t('sale.tabHasGoods') : undefined}
+        aria-current={isActive || undefined}
+        onClick={() => show(tab.id)}
+      >
         <span className="name one-line">{tab.name}</span>
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
         {tab.restoreMovement && <Badge>{t('sale.edited')}</Badge>}

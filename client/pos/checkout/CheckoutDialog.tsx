@@ -19,8 +19,8 @@ import './checkout.css';
 
 interface CheckoutDialogProps extends BillDialogProps {
   maySellOnCredit: boolean;
-  /** Name of the till whose register takes the money, if it is not the one where the cashier works. */
-  otherTill: string | undefined;
+  /** Says where money and goods belong if the bill is not of the till where the cashier works. */
+  otherTillNote: string | undefined;
   cart: Pick<Cart, 'problem' | 'isVerifying'>;
   onCharge: (charge: Charge) => void;
 }
@@ -34,7 +34,7 @@ const hasChoice = (bill: Bill, due: number) =>
 
 /** Charges a bill in two steps: the choice between payment and credit, and then its details. */
 export function CheckoutDialog(props: CheckoutDialogProps) {
-  const { bill, methods, maySellOnCredit, otherTill, cart, onEdit, onCharge, onClose } = props;
+  const { bill, methods, maySellOnCredit, otherTillNote, cart, onEdit, onCharge, onClose } = props;
   const { total, restoreMovement: saved, splitGuests } = bill;
   const { t } = useTexts();
   const money = useMoney();
@@ -98,7 +98,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
       onClose={onClose}
     >
       <RefundNotice account={bill} />
-      {otherTill && <Notice tone="warn">{t('checkout.otherTill', { till: otherTill })}</Notice>}
+      {otherTillNote && <Notice tone="warn">{otherTillNote}</Notice>}
       {step === 'choice' && (
         <>
           <div className="ways pair">

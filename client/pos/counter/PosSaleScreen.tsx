@@ -31,6 +31,7 @@ import { TerminalSwitchBlockedDialog } from './TerminalSwitchBlockedDialog.tsx';
 import { useChangeDue } from './useChangeDue.ts';
 import { useOpenDialog } from './useOpenDialog.ts';
 import { useOtherTill } from './useOtherTill.ts';
+import { useOtherTillNote } from './useOtherTillNote.ts';
 import { useRegisterPrompt } from './useRegisterPrompt.ts';
 import { useScanner } from './useScanner.ts';
 import { useVisit } from './useVisit.ts';
@@ -70,6 +71,7 @@ export default function PosSaleScreen() {
   const isBusy = open !== undefined || busyAccountId !== undefined;
   const openElsewhere = useVisit(tabs, terminalId);
   const { isOtherTill, isOver } = useOtherTill(tabs, terminalId, terminalState, isBusy);
+  const otherTillNote = useOtherTillNote(isOtherTill, active, terminalState);
   const isLocked = busyAccountId !== undefined || sent !== undefined || isOver;
   useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, terminalState, isLocked, onOpen: show });
@@ -147,7 +149,7 @@ export default function PosSaleScreen() {
 
       {open && (
         <SaleDialogs
-          {...{ open, terminalId, isOtherTill, terminalState, tabs, cart }}
+          {...{ open, terminalId, otherTillNote, terminalState, tabs, cart }}
           onCharge={chargeActive}
           onClose={close}
         />

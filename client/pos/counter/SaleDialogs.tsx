@@ -1,7 +1,6 @@
-import { useOutboxEntries } from '../../shell/outbox/outboxEntries.ts';
 import type { Charge } from '../account/saleRequests.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
-import { isShared, totalPaidByGuests } from '../bill/splitGuests.ts';
+import { isShared } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { VolumeCalculatorDialog } from '../cart/VolumeCalculatorDialog.tsx';
 import { CheckoutDialog } from '../checkout/CheckoutDialog.tsx';
@@ -10,16 +9,18 @@ import { ProductSheet } from '../picker/ProductSheet.tsx';
 import { ReceiptPrintDialog } from '../receipt/ReceiptPrintDialog.tsx';
 import { CloseRegisterDialog } from '../register/CloseRegisterDialog.tsx';
 import { OpenRegisterDialog } from '../register/OpenRegisterDialog.tsx';
+import { UnsettledAccounts } from '../register/UnsettledAccounts.tsx';
 import type { TerminalState } from '../register/useTerminalState.ts';
 import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
 import { SplitProductDialog } from '../split/SplitProductDialog.tsx';
+import { readNearestTill } from '../till.ts';
 import type { OpenDialog } from './useOpenDialog.ts';
 
 interface SaleDialogsProps {
   open: OpenDialog;
   terminalId: string;
-  /** True if the screen is open for a single account of another till. */
-  isOtherTill: boolean;
+  /** Says where money and goods belong if the screen is open for a single account of another till. */
+  otherTillNote: string | undefined;
   terminalState: TerminalState;
   tabs: SaleTabs;
   cart: Cart;
@@ -29,18 +30,26 @@ interface SaleDialogsProps {
 
 /** The open dialog of the sale screen. There is one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
-  const { open, terminalId, isOtherTill, terminalState, tabs, cart, onCharge, onClose } = props;
+  const { open, terminalId, otherTillNote, terminalState, tabs, cart, onCharge, onClose } = props;
   const { session, methods, may } = terminalState;
   const billProps = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
-  const unanswered = useOutboxEntries()
-    .filter(({ account, fate }) => account?.terminalId === terminalId && fate.state !== 'stored')
-    .map(({ title }) => title);
-  const paidByGuests = tabs.all.reduce((sum, tab) => sum + totalPaidByGuests(tab), 0);
   switch (open.dialog) {
     case 'opening':
-      return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
+      return (
+        <OpenRegisterDialog
+          terminalId={terminalId}
+          opened={session}
+          // The till of this device may have its sale screen in another window.
+          otherTillNote={readNearestTill() === terminalId ? undefined : otherTillNote}
+          onClose={onClose}
+        />
+      );
     case 'closing':
-      return <CloseRegisterDialog {...{ ...open, opened: session, paidByGuests, unanswered, onClose }} />;
+      return (
+        <CloseRegisterDialog sessionId={open.sessionId} opened={session} onClose={onClose}>
+          <UnsettledAccounts terminalId={terminalId} accounts={tabs.all} />
+        </CloseRegisterDialog>
+      );
     case 'products':
       return <ProductSheet {...{ terminalState, cart, onClose }} />;
     case 'presentations':
@@ -58,7 +67,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
         <CheckoutDialog
           {...billProps}
           cart={cart}
-          otherTill={isOtherTill ? terminalState.name : undefined}
+          otherTillNote={otherTillNote}
           maySellOnCredit={may('sale.credit.create')}
           onCharge={onCharge}
         />

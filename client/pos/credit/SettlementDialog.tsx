@@ -20,7 +20,7 @@ import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
-import { readTill } from '../till.ts';
+import { isAtOtherTill, readTill } from '../till.ts';
 import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 import { useSettlementRegister } from './useSettlementRegister.tsx';
 
@@ -128,17 +128,21 @@ export function SettlementDialog({ sale, onClose, ...props }: SettlementDialogPr
  * has access to it.
  */
 function NoRegister({ sale }: { sale: CreditSale | undefined }) {
+  const { t } = useTexts();
   const mayOpen = usePermissions().hasPermission('posRegisterSessions', 'create');
   const terminals = useChoices<Terminal>('/pos-terminals');
   const findTerminal = (id: unknown) => terminals.data?.find(each => String(each.terminal_id) === String(id));
   const terminal = findTerminal(readTill()) ?? findTerminal(sale?.terminal_id);
+  const opensOtherTill = mayOpen && terminal !== undefined && isAtOtherTill(terminal.terminal_id);
   const to = terminal ? `/pos-sale/${terminal.terminal_id}` : '/pos-terminals';
   return (
     <EmptyStateWithLink
       icon={LockKeyhole}
       title="settlement.noRegister"
-      note="settlement.noRegisterNote"
       link={mayOpen && !terminals.isPending && { to, text: 'settlement.openRegister' }}
-    />
+    >
+      {t('settlement.noRegisterNote')}{' '}
+      {opensOtherTill && t('settlement.opensOtherTill', { till: terminal.display_name })}
+    </EmptyStateWithLink>
   );
 }

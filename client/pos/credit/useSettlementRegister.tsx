@@ -2,8 +2,10 @@ import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useLoadedState } from '../../shell/records/useLoadedState.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import { findMethod, mainMethod, sortMethods } from '../bill/payments.ts';
 import { PaymentMethodField } from '../register/PaymentMethodField.tsx';
+import { isAtOtherTill } from '../till.ts';
 import { CREDIT_ACCOUNTS_PATH, type CreditSale, type SettlementRegister } from './debts.ts';
 
 /**
@@ -43,6 +45,9 @@ export function useSettlementRegister(sales: readonly CreditSale[] | undefined) 
           method={method}
           onChoose={chooseMethod}
         />
+      )}
+      {register && isAtOtherTill(register.terminal_id) && (
+        <Notice tone="warn">{t('settlement.otherTill', { till: register.terminal_name })}</Notice>
       )}
     </>
   );

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { type OpenRegister, SESSIONS_PATH, type SessionSummary } from '../../operations/openRegister.ts';
 import { useOutboxMutation } from '../../shell/outbox/useOutboxMutation.ts';
@@ -24,16 +24,14 @@ interface CloseRegisterDialogProps {
   sessionId: number;
   /** Open session of the terminal, if there is one. */
   opened: OpenRegister | undefined;
-  /** Total that guests have paid in open accounts: it is in the drawer, but in no sale yet. */
-  paidByGuests: number;
-  /** Names of accounts whose charge has no result yet, or was not stored. */
-  unanswered: readonly string[];
+  /** Notices about accounts that are still open. */
+  children: ReactNode;
   onClose: () => void;
 }
 
 /** Closes the register, which cannot be undone. Shows the counted amounts beside those received. */
 export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
-  const { sessionId, opened, paidByGuests, unanswered, onClose } = props;
+  const { sessionId, opened, children, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const dateOf = useDate();
@@ -102,12 +100,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       {opened_at && dateOf(opened_at) !== dateOf(new Date()) && (
         <Notice tone="brand">{t('register.openSince', { time: timeOf(opened_at) })}</Notice>
       )}
-      {paidByGuests > 0 && (
-        <Notice tone="warn">{t('register.paidByGuests', { amount: money(paidByGuests) })}</Notice>
-      )}
-      {unanswered.length > 0 && (
-        <Notice tone="warn">{t('register.unanswered', { accounts: unanswered.join(', ') })}</Notice>
-      )}
+      {children}
       <FormHead title={t('register.summary')}>{settings}</FormHead>
       <FieldTable columns={columns} rows={rows} keyOf={row => row.session_method_id} hasTotals />
       <TextField

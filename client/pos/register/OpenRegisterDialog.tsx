@@ -10,6 +10,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
 import { EmptyStateWithLink } from '../EmptyStateWithLink.tsx';
 import { useWayBack } from '../useWayBack.ts';
@@ -24,6 +25,8 @@ interface OpenRegisterDialogProps {
   terminalId: string;
   /** Open session of the terminal, if there is one. */
   opened: OpenRegister | undefined;
+  /** Says that the terminal is not the one where the cashier works, if it is another one. */
+  otherTillNote: string | undefined;
   onClose: () => void;
 }
 
@@ -31,7 +34,8 @@ interface OpenRegisterDialogProps {
  * Opens the registers of a terminal with the initial amount of each. Nothing can be sold before, so closing the dialog
  * leaves the sale screen.
  */
-export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegisterDialogProps) {
+export function OpenRegisterDialog(props: OpenRegisterDialogProps) {
+  const { terminalId, opened, otherTillNote, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const goBack = useWayBack();
@@ -83,6 +87,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
       }}
       wayOut={t('sale.back')}
     >
+      {otherTillNote && <Notice tone="warn">{otherTillNote}</Notice>}
       {hasRows ? (
         <>
           <FieldTable columns={columns} rows={rows} keyOf={({ key }) => key} />

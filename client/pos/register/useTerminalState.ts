@@ -24,6 +24,7 @@ export function useTerminalState(terminalId: string) {
     /** True if the terminal was deleted, or the user has no access to it. */
     isGone,
     name: terminal.data?.display_name,
+    location: terminal.data?.location,
     /** Undefined until it is read; null if the terminal is gone. */
     locationId: terminal.data?.location_id ?? (isGone ? null : undefined),
     /** Undefined if no register is open. */
