@@ -77,7 +77,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
       icon: HandCoins,
       text: `${t('checkout.credit')} ${money(due)}`,
       title: t(client.id ? 'checkout.lend' : 'checkout.chooseClient'),
-      isReady: client.id !== '' && !client.goneName && !obstacle,
+      isReady: client.id !== '' && !client.isGone && !obstacle,
       onPress: () => onCharge({ client_id: client.id }),
     },
     pay: {

@@ -14,18 +14,18 @@ export function CreditCheckoutPanel({ client }: { client: CreditClient }) {
   const { t } = useTexts();
   const mayAddClient = useRights('clients', { withCashiers: true }).create;
   const [isAdding, setAdding] = useState(false);
-  const { id, choices, goneName, choose } = client;
+  const { id, choices, unlistedName, isGone, choose } = client;
   const find = (key: string) => choices.data?.find(({ client_id }) => String(client_id) === key);
-  const chosen = find(id);
+  const name = unlistedName ?? find(id)?.name;
   return (
     <>
-      {choices.error ? (
+      {choices.error && !choices.data ? (
         <Failure of={choices} />
       ) : (
         <SelectField
           label={t('checkout.client')}
-          error={goneName && t('checkout.clientGone', { name: goneName })}
-          note={chosen ? t('checkout.clientChosen', { name: chosen.name }) : t('checkout.clientNeeded')}
+          error={isGone ? t('checkout.clientGone', { name }) : undefined}
+          note={name ? t('checkout.clientChosen', { name }) : t('checkout.clientNeeded')}
           value={id}
           onChange={event => choose(find(event.target.value))}
           after={
@@ -38,7 +38,7 @@ export function CreditCheckoutPanel({ client }: { client: CreditClient }) {
         >
           <option value="">{t('checkout.noClient')}</option>
           {/* Comes first, because another client may have the same key by now. */}
-          {goneName && <option value={id}>{goneName}</option>}
+          {unlistedName && <option value={id}>{unlistedName}</option>}
           <Options of={choices.data?.map(each => [each.client_id, clientLabel(each)])} />
         </SelectField>
       )}

@@ -18,11 +18,14 @@ export function useCreditClient({ bill, onEdit }: BillDialogProps, isShown: bool
       // Servers of earlier versions do not list the time.
       String(client_id) === id && (!known?.created_at || !created_at || created_at === known.created_at),
   );
+  const unlistedName = isListed ? undefined : known?.name;
   return {
     id,
     choices,
-    /** Name of the client if it was deleted, or lost with a restored backup. */
-    goneName: isAnswered(choices) && !isListed ? known?.name : undefined,
+    /** Name of the selected client if the list, which may be outdated, lacks it. */
+    unlistedName,
+    /** True if the selected client was deleted, or lost with a restored backup. */
+    isGone: unlistedName !== undefined && isAnswered(choices),
     /** Stores the client in the account, also if the sale is paid in the end. */
     choose(client: Contact | undefined) {
       const { client_id, name, created_at } = client ?? {};
