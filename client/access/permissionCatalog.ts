@@ -1,4 +1,5 @@
 import { useApiQuery } from '../shell/records/useApiQuery.ts';
+import { foldText } from '../shell/values/foldText.ts';
 import type { PermissionCatalog, PermissionResource } from './accessTypes.ts';
 
 /** All permissions that a role can have. Cached for long, because they only change with the server's version. */
@@ -19,13 +20,13 @@ export function filterPermissionGroups(
   search = '',
   wordFor = (text: string) => text,
 ) {
-  const searchText = search.trim().toLowerCase();
+  const searchText = foldText(search);
   const isMatch = ({ label, description, routes, permissions }: PermissionResource) =>
     [
       ...[label, description].flatMap(text => [text, wordFor(text)]),
       ...permissions.flatMap(permission => [permission.name, wordFor(permission.label)]),
       ...routes,
-    ].some(text => text.toLowerCase().includes(searchText));
+    ].some(text => foldText(text).includes(searchText));
   return groups
     .map(group => ({ ...group, resources: group.resources.filter(each => isShown(each) && isMatch(each)) }))
     .filter(group => group.resources.length > 0);

@@ -17,7 +17,7 @@ export type Contact = Omit<Row<typeof Client>, 'client_id'> &
   WithCompany & { client_id?: number; supplier_id?: number };
 
 type SingleProduct = ResponseData<typeof getProduct>;
-/** Products in lists have no `presentations`. */
+/** Products in lists have no `presentations`, or only the barcodes of them. */
 export type Product = Omit<SingleProduct, 'presentations'> & Partial<Pick<SingleProduct, 'presentations'>>;
 /** The unit in which a product is counted, as the product contains it. */
 export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;
@@ -29,6 +29,8 @@ export type ProductChoice = ResponseData<typeof getAllForDropdown>[number] & {
   available_quantity?: number;
   /** Barcodes of one inventory unit; undefined with a location, where `presentations` has all barcodes. */
   barcodes?: string[];
+  /** Presentations of another size that have a barcode; undefined with a location as well. */
+  packages?: { name: string; equivalence_units: number; barcode: string }[];
   /** The ways in which it is sold, the main one first; undefined for services and without a location. */
   presentations?: OfferedPresentation[];
 };

@@ -146,9 +146,9 @@ test('a search lists the product with exactly this code first', async () => {
     ['/dropdown/all?search=7701', ['Café', 'Agua']],
   ] as const)
     expect([query, (await read(query)).map(({ name }: { name: string }) => name)]).toEqual([query, found]);
-  // The barcode of a box selects no product where single units are counted.
+  // The barcode of a box does not stand for its product where single units are counted.
   expect(await read('/dropdown/all')).toMatchObject([
-    { name: 'Agua' },
+    { name: 'Agua', packages: [{ name: 'Caja', equivalence_units: 12, barcode: '77012' }] },
     { barcodes: ['7701'] },
     { name: 'Pan' },
   ]);

@@ -1,9 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import {
-  type SellableProducts,
-  withChanges,
-  withSearchText,
-} from '../../client/pos/picker/sellableProductChanges.ts';
+import { withSearchText } from '../../client/catalog/productCodes.ts';
+import { type SellableProducts, withChanges } from '../../client/pos/picker/sellableProductChanges.ts';
 import { db } from '../../server/lib/database.ts';
 import { TooLongError } from '../../server/lib/errors.ts';
 import { CatalogChange } from '../../server/model/catalog/catalogChange.ts';

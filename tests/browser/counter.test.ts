@@ -110,6 +110,35 @@ test('a product that sells out keeps its place until the next search, which also
   await page.getByRole('button', { name: /Agua/ }).waitFor();
 });
 
+test('the searched code of a sold-out product is announced before products that only contain it', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Papel' }, { name: 'Mango', stock: 0 }] });
+  const { owner, products, terminal_id, location_id } = shop;
+  const [paper, mango] = products;
+  await owner.put(`/api/products/${paper}`, { sku: '7704049123' });
+  const piece = { name: 'Unidad', equivalence_units: 1, sale_price: 900, barcode: '4049' };
+  await owner.put('/api/product-presentations/bulk', { product_id: mango, presentations: [piece] });
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
+  const search = page.getByLabel('Buscar producto');
+  const notice = page.getByText('No queda Mango en este punto.');
+  await search.fill('4049');
+  await notice.waitFor();
+  await search.press('Enter');
+  await press(page, /^Papel/);
+  await page.getByText('1 producto en la cuenta').waitFor();
+  // Part of a code is not that of the mango.
+  await Promise.all([page.waitForResponse(/search=404&/), search.fill('404')]);
+  await untilAnswered(page);
+  expect(await notice.count()).toBe(0);
+
+  // The goods arrive, and the list on the screen is some seconds old.
+  const arrival = { product_id: mango, location_id, quantity: 5, movement_type: 'IN' };
+  await owner.post('/api/stockMovements', { ...arrival, reference_type: 'ORDER_PURCHASE' });
+  await search.fill('4049');
+  await press(page, /^Mango/);
+  await page.getByText('2 productos en la cuenta').waitFor();
+  expect(await notice.count()).toBe(0);
+});
+
 test('the order shows the line to which a product was added, and its lines do not move while they are changed', async () => {
   const products = Array.from({ length: 12 }, (_, index) => ({ name: `Jugo ${index + 10}` }));
   const { owner, terminal_id } = await anOpenShop({ products });
@@ -181,6 +210,29 @@ test('a cancelled checkout leaves no split payment behind, and the sale keeps it
   const [{ sale_id }] = await salesOf(owner);
   const sale = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
   expect(sale).toMatchObject({ client_id, payments: [{ payment_method_id: cash, amount: 2500 }] });
+});
+
+test('clients that were read before the connection was lost can still buy on credit', async () => {
+  const { owner, terminal_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
+  const client = page.getByLabel('Cliente para fiado');
+  const chooseCredit = async () => {
+    await press(page, /^Cobrar pedido/);
+    await press(page, /^Fiar \$/);
+    await client.getByText('Doña Rosa').waitFor({ state: 'attached' });
+  };
+  await press(page, /Arroz/);
+  await chooseCredit();
+  await press(page, 'Cancelar');
+  await page.route('**/api/clients/**', route => route.abort());
+  const failure = page.waitForEvent('requestfailed');
+  await chooseCredit();
+  await failure;
+  await untilAnswered(page);
+  await client.selectOption('Doña Rosa');
+  await page.getByText('Fiado habilitado para Doña Rosa').waitFor();
+  await press(page, /^Fiar \$/);
+  await expect.poll(() => salesOf(owner)).toMatchObject([{ payment_status: 'PENDING' }]);
 });
 
 test('submitting a new client with a too long telephone number does not charge the order', async () => {

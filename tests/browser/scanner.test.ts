@@ -423,6 +423,18 @@ test('the product with exactly the scanned code is listed first, and is selected
     await scan(code, ['Enter', 'Enter']);
     await expect.poll(() => product.inputValue()).toBe(name);
   }
+  // The code of a box names its product, which the user selects: the quantity does not count boxes.
+  const box = page.getByRole('option', { name: 'Café · Caja = 12' });
+  for (const ending of ENDINGS) {
+    await product.focus();
+    await scan(CODE, ending);
+    await quantity.focus();
+    await product.click();
+    await box.waitFor();
+  }
+  await scan('');
+  await expect.poll(() => product.inputValue()).toBe('Café');
+  await scan('A1');
   await quantity.focus();
   await scan(CODE, ['Enter', 'Enter']);
   expect(await quantity.inputValue()).toBe('');

@@ -35,17 +35,22 @@ test('reserved goods reduce the available stock, and can still be sold at the co
   await figure(page, 'Valor inventario').getByText('$ 0').waitFor();
 });
 
-test('the code on a package finds its product in the stock lists and among filtered products', async () => {
+test('codes of pieces and boxes, and a name without its accent, find a product in all lists', async () => {
   const { owner, products } = await aShop({ products: [{ name: 'Arroz' }, { name: 'Jabón' }] });
   const piece = { name: 'Unidad', equivalence_units: 1, sale_price: 1000, barcode: '7702310022224' };
-  const soap = { product_id: products[1], presentations: [piece] };
+  const box = { ...piece, name: 'Caja', equivalence_units: 12, barcode: '17702310022221' };
+  const soap = { product_id: products[1], presentations: [piece, box] };
   await owner.put('/api/product-presentations/bulk', soap);
   const page = await visit('/products', { person: owner });
   const search = async () => {
-    await rowOf(page, 'Arroz').waitFor();
-    await page.getByLabel(/^Buscar .*producto/).fill(piece.barcode);
-    await rowOf(page, 'Arroz').waitFor({ state: 'detached' });
-    await rowOf(page, 'Jabón').waitFor();
+    const field = page.getByLabel(/^Buscar .*producto/);
+    for (const text of [piece.barcode, box.barcode, ' JABON ']) {
+      await field.fill('');
+      await rowOf(page, 'Arroz').waitFor();
+      await field.fill(text);
+      await rowOf(page, 'Arroz').waitFor({ state: 'detached' });
+      await rowOf(page, 'Jabón').waitFor();
+    }
   };
   await press(page, 'Filtros');
   await page.getByLabel('Campo').selectOption('Precio venta');
@@ -65,7 +70,7 @@ test('goods are received at the location shown, and both stock lists show them i
   await owner.post('/api/product-presentations', box);
   const page = await visit('/inventory-overview', { person: owner });
   await rowOf(page, 'Counter').waitFor();
-  await page.getByLabel('Buscar por ubicación').fill('BODE');
+  await page.getByLabel('Buscar por ubicación').fill('BODEGÁ ');
   await rowOf(page, 'Counter').waitFor({ state: 'hidden' });
   await press(page, 'Agregar stock');
   await page.getByText('no en paquetes: Caja = 50.').waitFor();

@@ -11,7 +11,7 @@ import { fieldTexts } from '../../shell/ui/fieldTexts.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import type { Location, Product, ProductChoice } from '../catalogTypes.ts';
 import { LocationModal } from '../LocationModal.tsx';
-import { codesOf } from '../productCodes.ts';
+import { codesOf, packageCodesOf } from '../productCodes.ts';
 import { ProductModal } from '../products/ProductModal.tsx';
 import { type MovementForm, selectPropsOf } from './movementForm.ts';
 
@@ -58,6 +58,7 @@ export function ProductLocationFields({ form, isFixed }: ProductLocationFieldsPr
         keyOf={keyOf}
         textOf={textOf}
         codesOf={codesOf}
+        variantsOf={packageCodesOf}
         value={product.value}
         onChoose={product.onChange}
         after={

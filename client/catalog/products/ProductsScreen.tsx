@@ -12,7 +12,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { RadioGroup } from '../../shell/ui/Choices.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import type { Product } from '../catalogTypes.ts';
-import { codesOf } from '../productCodes.ts';
+import { allCodesOf } from '../productCodes.ts';
 import { CatalogFigures } from './CatalogFigures.tsx';
 import { toneOf, useExpiries } from './expiries.ts';
 import { ProductModal } from './ProductModal.tsx';
@@ -38,7 +38,7 @@ export default function ProductsScreen() {
   const filter = useQueryFilter(productFilterFields(t), catalog);
   const list = useList<Product>(PATH, {
     parameters: { sortBy: 'product_id', item_type: kind === 'all' ? undefined : kind },
-    localRows: filter.filteredRows && { ...filter.filteredRows, isFound, codesOf },
+    localRows: filter.filteredRows && { ...filter.filteredRows, isFound, codesOf: allCodesOf },
   });
 
   const priceOf = (price: number | null) => (price === null ? t('fallback.notSet') : writePrice(price));

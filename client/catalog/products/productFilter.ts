@@ -1,7 +1,9 @@
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
+import { foldText } from '../../shell/values/foldText.ts';
+import { searchTextOf } from '../../shell/values/searchTextOf.ts';
 import type { Product } from '../catalogTypes.ts';
-import { searchedTextsOf } from '../productCodes.ts';
+import { allCodesOf } from '../productCodes.ts';
 
 export const isService = ({ item_type }: Product) => item_type === 'service';
 
@@ -11,7 +13,7 @@ export const unitLabelOf = ({ inventoryUnit, unit }: Pick<Product, 'inventoryUni
 
 const normalizeText = (text: string) => text.trim().toLowerCase();
 
-/** Fields by which products can be filtered. Accents matter, as in the search. */
+/** Fields by which products can be filtered. Unlike in the search, accents matter. */
 export function productFilterFields(t: Translate): QueryFields<Product> {
   const field = (
     value: keyof Dictionary['products']['fields'],
@@ -33,9 +35,8 @@ export function productFilterFields(t: Translate): QueryFields<Product> {
   ];
 }
 
+const searchedTextsOf = (product: Product) => [product.name, product.category?.name, ...allCodesOf(product)];
+
 /** True if the name, a code or the category contains the search text. */
-export function isFound(product: Product, search: string): boolean {
-  const searchText = normalizeText(search);
-  const texts = [...searchedTextsOf(product), product.category?.name];
-  return texts.some(text => normalizeText(text ?? '').includes(searchText));
-}
+export const isFound = (product: Product, search: string): boolean =>
+  searchTextOf(product, searchedTextsOf).includes(foldText(search));

@@ -1,8 +1,10 @@
 import { startTransition, useState } from 'react';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
+import { foldText } from '../../shell/values/foldText.ts';
 
 interface LiveSearchProps {
   label: string;
+  /** `text` is normalized by `foldText`. */
   onSearch: (text: string) => void;
 }
 
@@ -11,7 +13,7 @@ export function LiveSearch({ label, onSearch }: LiveSearchProps) {
   const [typed, setTyped] = useState('');
   const type = (text: string) => {
     setTyped(text);
-    startTransition(() => onSearch(text.toLowerCase()));
+    startTransition(() => onSearch(foldText(text)));
   };
   return <SearchBox search={{ typed, type }} label={label} />;
 }

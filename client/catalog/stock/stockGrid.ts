@@ -4,7 +4,9 @@ import { subtractStock } from '../../../shared/packages.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { combineQueries, type QueryState } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
+import { foldText } from '../../shell/values/foldText.ts';
 import type { Location, Product } from '../catalogTypes.ts';
+import { type SearchableProduct, withSearchText } from '../productCodes.ts';
 import { STOCK_PATH } from './availableStock.ts';
 
 interface StockIds {
@@ -22,8 +24,9 @@ interface StoredQuantities {
 export interface StockRow extends StockIds, Partial<StoredQuantities> {
   /** Made by `stockKeyOf`. */
   key: string;
-  product: Product;
-  location: Location;
+  product: SearchableProduct<Product>;
+  /** `searchText` is the name, normalized by `foldText`. */
+  location: Location & { searchText: string };
   quantity: number;
   /** `quantity` without the reserved part; negative if more is reserved than in stock. */
   available_quantity: number;
@@ -54,15 +57,18 @@ export function useStockGrid(): QueryState<StockRow[]> {
   return { ...combineQueries(products, locations, stock), data };
 }
 
-const gridOf = (
+function gridOf(
   products: readonly Product[],
   locations: readonly Location[],
   stock: ReadonlyMap<string, StoredQuantities>,
-): StockRow[] =>
-  products
+): StockRow[] {
+  // Normalized once: doing it for every row at every key would delay the typing.
+  const places = locations.map(location => ({ ...location, searchText: foldText(location.name) }));
+  return products
     .filter(({ item_type }) => item_type !== 'service')
+    .map(withSearchText)
     .flatMap(product =>
-      locations.map(location => {
+      places.map(location => {
         const ids = { product_id: product.product_id, location_id: location.location_id };
         const key = stockKeyOf(ids);
         const stored = { quantity: 0, ...stock.get(key) };
@@ -70,3 +76,4 @@ const gridOf = (
         return { ...ids, ...stored, available_quantity, key, product, location };
       }),
     );
+}

@@ -1,8 +1,6 @@
 import { useMemo, useState } from 'react';
 import { type QueryState, useList } from '../../shell/records/lists.ts';
 import { exactMatchesFirst } from '../../shell/values/exactMatchesFirst.ts';
-import { foldText } from '../../shell/values/foldText.ts';
-import { codesOf, searchedTextsOf } from '../productCodes.ts';
 import { STOCK_PATH } from './availableStock.ts';
 import type { StockRow } from './stockGrid.ts';
 
@@ -12,11 +10,9 @@ export function useStockList(rows: QueryState<StockRow[]>, narrowedBy: readonly 
   const [location, searchLocation] = useState('');
   const found = useMemo(() => {
     const matching = rows.data?.filter(
-      row =>
-        searchedTextsOf(row.product).some(word => word?.toLowerCase().includes(product)) &&
-        row.location.name.toLowerCase().includes(location),
+      row => row.product.searchText.includes(product) && row.location.searchText.includes(location),
     );
-    return matching && exactMatchesFirst(matching, foldText(product), row => codesOf(row.product));
+    return matching && exactMatchesFirst(matching, product, row => row.product.codes);
   }, [rows.data, product, location]);
   const narrowing = [product, location, ...narrowedBy];
   const list = useList<StockRow>(STOCK_PATH, { localRows: { ...rows, data: found, narrowedBy: narrowing } });

@@ -9,6 +9,7 @@ import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { AddButton } from '../../shell/ui/ResponsiveButton.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
+import { foldText } from '../../shell/values/foldText.ts';
 import type { MeasurementUnitRecord } from '../catalogTypes.ts';
 import { MeasurementUnitModal } from './MeasurementUnitModal.tsx';
 import { familyLabel } from './unitFamilies.ts';
@@ -22,7 +23,7 @@ export default function MeasurementUnitsScreen() {
   const [edited, setEdited] = useState<Partial<MeasurementUnitRecord>>();
   const units = useApiQuery<MeasurementUnitRecord[]>(`${PATH}?includeInactive=true`);
   const isFound = ({ name, symbol, code, family }: MeasurementUnitRecord, search: string) =>
-    [name, symbol, code, familyLabel(family, t)].join(' ').toLowerCase().includes(search.toLowerCase());
+    foldText([name, symbol, code, familyLabel(family, t)].join(' ')).includes(foldText(search));
   const list = useList<MeasurementUnitRecord>(PATH, {
     localRows: { ...units, narrowedBy: undefined, isFound },
   });

@@ -1,6 +1,6 @@
 import { useController, useWatch } from 'react-hook-form';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
-import { codesOf } from '../../catalog/productCodes.ts';
+import { codesOf, packageCodesOf } from '../../catalog/productCodes.ts';
 import { PackagesNotice } from '../../catalog/products/PackagesNotice.tsx';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -65,6 +65,7 @@ export function QuotationItemField({ form, index, name, products }: QuotationIte
         keyOf={keyOf}
         textOf={({ item_type, name }) => (item_type ? `${kinds[item_type]} · ${name}` : name)}
         codesOf={codesOf}
+        variantsOf={packageCodesOf}
         error={stored?.is_gone ? t('quotations.gone') : fieldState.error?.message}
         ref={field.ref}
         value={field.value}

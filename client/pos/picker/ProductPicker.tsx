@@ -9,7 +9,7 @@ import { useInfiniteScroll } from '../../shell/ui/useInfiniteScroll.tsx';
 import { exactMatchesFirst } from '../../shell/values/exactMatchesFirst.ts';
 import { foldText } from '../../shell/values/foldText.ts';
 import { CategoryFilter } from './CategoryFilter.tsx';
-import { NoSearchResults, NoSellableProducts } from './NoSellableProducts.tsx';
+import { NoSearchResults, NoSellableProducts, SoldOutNotice } from './NoSellableProducts.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
 import { isSoldOut } from './sellableProductChanges.ts';
 import { usePressAtBeep } from './usePressAtBeep.ts';
@@ -94,6 +94,9 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 &&
         (text || category ? <NoSearchResults search={search} shelf={shelf} /> : <NoSellableProducts />)}
+      {text && found?.[0] && !found[0].codes.includes(text) && (
+        <SoldOutNotice search={search} shelf={shelf} />
+      )}
       <div
         ref={list}
         className={isCompact ? 'picks' : 'tiles'}

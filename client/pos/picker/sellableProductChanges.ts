@@ -1,26 +1,17 @@
 import type { readSellableProductChanges } from '../../../server/services/catalog/sellableProductChanges.ts';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
-import { codesOf } from '../../catalog/productCodes.ts';
+import { type SearchableProduct, withSearchText } from '../../catalog/productCodes.ts';
 import type { ResponseData } from '../../shell/records/apiTypes.ts';
-import { foldText } from '../../shell/values/foldText.ts';
-
-/** Product with its codes, and the normalized text in which the search looks for it. */
-type SellableProduct = ProductChoice & { codes: readonly string[]; searchText: string };
 
 /** Products that can be sold at a location, sorted by name. `mark` tells the server which changes they include. */
 export interface SellableProducts {
   mark: string;
   /** When all products were last read. */
   readAt: number;
-  products: readonly SellableProduct[];
+  products: readonly SearchableProduct<ProductChoice>[];
 }
 
 export type SellableProductChanges = ResponseData<typeof readSellableProductChanges>;
-
-export function withSearchText(product: ProductChoice): SellableProduct {
-  const codes = codesOf(product);
-  return { ...product, codes, searchText: [foldText(product.name), ...codes].join(' ') };
-}
 
 /**
  * Keeps the order of the products on the screen, so that none of them moves while the cashier presses it. Products that

@@ -1,13 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import type { ProductChoice } from '../../catalog/catalogTypes.ts';
+import { withSearchText } from '../../catalog/productCodes.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { request } from '../../shell/session/api.ts';
-import {
-  type SellableProductChanges,
-  type SellableProducts,
-  withChanges,
-  withSearchText,
-} from './sellableProductChanges.ts';
+import { type SellableProductChanges, type SellableProducts, withChanges } from './sellableProductChanges.ts';
 
 /** The stock is refreshed in this interval, so that adding a product never waits for the server. */
 const REFRESH_MS = 30_000;

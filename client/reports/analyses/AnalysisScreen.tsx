@@ -11,6 +11,7 @@ import { Figures } from '../../shell/ui/Figures.tsx';
 import { ListCard, type Noun, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure } from '../../shell/ui/Signs.tsx';
 import { foldText } from '../../shell/values/foldText.ts';
+import { searchTextOf } from '../../shell/values/searchTextOf.ts';
 import { AiPreparingSplash } from './AiPreparingSplash.tsx';
 import { ApiKeyErrorPanel } from './ApiKeyErrorPanel.tsx';
 import type { AnalysisResults, AnalysisRows } from './results.ts';
@@ -37,15 +38,6 @@ interface AnalysisScreenProps<Name extends keyof AnalysisResults> {
   searchedIn: (row: AnalysisRows[Name]) => readonly (string | null)[];
   noun: Noun;
   columns: readonly (Column<AnalysisRows[Name]> & { title: TextNameOf<Name, 'headers'> })[];
-}
-
-/** Cache, because `foldText` takes longer than the search, and a shop can have thousands of products. */
-const searchTexts = new WeakMap<object, string>();
-
-function searchTextOf<Row extends object>(row: Row, textsOf: (row: Row) => readonly (string | null)[]) {
-  const text = searchTexts.get(row) ?? foldText(textsOf(row).join('\n'));
-  searchTexts.set(row, text);
-  return text;
 }
 
 /** Screen of an analysis: its metrics and a table. */

@@ -23,7 +23,7 @@ interface SearchSelectProps<Item> extends SearchSelectOptions<Item>, CommonField
 
 /** Combobox for long lists: typing filters the options, and only those within reach of the scrolling are rendered. */
 export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
-  const { items, keyOf, textOf, codesOf, value, onChoose, after, ...field } = props;
+  const { items, keyOf, textOf, codesOf, variantsOf, value, onChoose, after, ...field } = props;
   const { t } = useTexts();
   const frame = useRef<HTMLSpanElement>(null);
   const id = useId();
@@ -38,12 +38,15 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
     if (!select.isUndecided && input === document.activeElement) input?.select();
   }, [select.isUndecided, shown]);
 
-  const keys: Record<string, () => void> = {
-    ArrowDown: () => move(1),
-    ArrowUp: () => move(-1),
-    ...(isOpen && { Enter: select.take }),
-  };
-  const press = (event: KeyboardEvent) => {
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
+    // `guardCodeKey` prevents the default of the Enter that ends a scanned code. The next code replaces this one.
+    const isByHand = !event.isDefaultPrevented();
+    if (!isByHand) event.currentTarget.select();
+    const keys: Record<string, () => void> = {
+      ArrowDown: () => move(1),
+      ArrowUp: () => move(-1),
+      ...(isOpen && { Enter: () => select.take({ isByHand }) }),
+    };
     if (event.key === 'Tab' && isOpen) select.take();
     const act = keys[event.key];
     if (!act) return;
@@ -107,7 +110,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
           }}
         >
           <div role="listbox" id={`${id}list`} aria-label={field.label}>
-            {found.map(item => (
+            {found.map(({ item, variantText }) => (
               // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the field, which has the focus
               <div
                 key={keyOf(item)}
@@ -121,6 +124,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
                 onClick={() => choose(item)}
               >
                 {textOf(item)}
+                {variantText && ` · ${variantText}`}
               </div>
             ))}
           </div>

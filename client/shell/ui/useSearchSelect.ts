@@ -10,9 +10,17 @@ export interface SearchSelectOptions<Item> {
   textOf: (item: Item) => string;
   /** Other texts by which an item is found, such as barcodes, normalized by `foldText`. */
   codesOf?: (item: Item) => readonly string[];
+  /** Codes of variants of an item, such as a box of it. The whole code finds the item and shows the text beside it. */
+  variantsOf?: (item: Item) => readonly Variant[];
   /** Key of the selected item; empty if there is none. */
   value: string;
   onChoose: (key: string) => void;
+}
+
+interface Variant {
+  /** Normalized by `foldText`. */
+  code: string;
+  text: string;
 }
 
 interface Found<Item> {
@@ -20,17 +28,26 @@ interface Found<Item> {
   /** The displayed text and the codes. */
   names: readonly string[];
   words: string;
+  /** Variants whose code is not that of the item itself. */
+  variants: readonly Variant[];
 }
 
 function match<Item>(among: readonly Found<Item>[], search: string) {
   const wanted = search.split(/\s+/);
-  const found = among.filter(({ words }) => wanted.every(word => words.includes(word)));
-  return exactMatchesFirst(found, search, ({ names }) => names);
+  const found = among.filter(
+    option => variantTextOf(option, search) || wanted.every(word => option.words.includes(word)),
+  );
+  const variantsFirst = exactMatchesFirst(found, search, each => each.variants.map(({ code }) => code));
+  return exactMatchesFirst(variantsFirst, search, ({ names }) => names);
 }
+
+/** Text of the variant with exactly the searched code. */
+const variantTextOf = ({ variants }: Found<unknown>, search: string) =>
+  variants.find(({ code }) => code === search)?.text;
 
 /** State of a combobox that searches items by words. */
 export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
-  const { items, keyOf, textOf, codesOf, value, onChoose } = options;
+  const { items, keyOf, textOf, codesOf, variantsOf, value, onChoose } = options;
   const [isOpen, setOpen] = useState(false);
   const [draft, setDraft] = useState<{ text: string; over: string }>();
   /** The typed text; undefined while the field shows the selected item. A selection made elsewhere replaces it. */
@@ -46,13 +63,13 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
     () =>
       (isOpen ? items : []).map(item => {
         const names = [foldText(textOf(item)), ...(codesOf?.(item) ?? [])];
-        return { item, names, words: names.join(' ') };
+        const variants = variantsOf?.(item).filter(({ code }) => !names.includes(code)) ?? [];
+        return { item, names, words: names.join(' '), variants };
       }),
     [isOpen, items],
   );
   const matching = useMemo(() => match(searchable, search), [searchable, search]);
-  const { drawn = [], end } = useInfiniteScroll(matching, { search });
-  const found = drawn.map(({ item }) => item);
+  const { drawn: found = [], end } = useInfiniteScroll(matching, { search });
   const active = activeIndex === undefined ? undefined : found[Math.min(activeIndex, found.length - 1)];
   const chosen = useMemo(() => items.find(item => keyOf(item) === value), [items, keyOf, value]);
 
@@ -70,7 +87,10 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
     onChoose(keyOf(item));
     close();
   };
-  /** Selects the only matching item, or none if the field was emptied. Any other text stays undecided. */
+  /**
+   * Selects the only matching item, or none if the field was emptied. Any other text stays undecided, and so does the code
+   * of a variant: the user would count boxes where the form counts pieces.
+   */
   const settle = () => {
     setOpen(false);
     if (typed === undefined) return;
@@ -81,14 +101,14 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
     const fitting = match(searchable, wanted);
     const exact = fitting.filter(({ names }) => names.includes(wanted));
     const [only, ...others] = exact.length > 0 ? exact : fitting;
-    if (only && others.length === 0) choose(only.item);
+    if (only && others.length === 0 && !variantTextOf(only, wanted)) choose(only.item);
   };
-  /** Selects the highlighted option. */
-  const take = () => {
+  /** Selects the highlighted option. If it was found by a variant, a scanner does not: the user reads it first. */
+  const take = ({ isByHand = false } = {}) => {
     if (activeIndex === undefined) return settle();
     // The displayed options are deferred and may not match the last key yet.
-    const item = search === wanted ? active : match(searchable, wanted)[0]?.item;
-    if (item !== undefined) choose(item);
+    const option = search === wanted ? active : match(searchable, wanted)[0];
+    if (option && (isByHand || !variantTextOf(option, wanted))) choose(option.item);
   };
   return {
     isOpen,
@@ -102,12 +122,12 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
       setActiveIndex(text ? 0 : undefined);
       setDraft({ text, over: value });
     },
-    found,
-    /** False while the options are those of an earlier text, unless a longer text cannot find more. */
+    found: found.map(option => ({ ...option, variantText: variantTextOf(option, search) })),
+    /** False while the options are those of an earlier text, unless the user only types on, which rarely finds more. */
     hasNoMatch: found.length === 0 && wanted.startsWith(search),
     end,
     /** The option that Enter and Tab select. */
-    active,
+    active: active?.item,
     move: (steps: number) => {
       if (isOpen) setActiveIndex(Math.max(0, Math.min((activeIndex ?? -1) + steps, found.length - 1)));
       else open();

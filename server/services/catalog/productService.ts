@@ -43,7 +43,7 @@ export function listProducts(companyId: number, query: ListQuery) {
     searched: ['name', 'description'],
     codes: CODES,
     where: productsCondition(companyId),
-    include: WITH_COMPANY_CATEGORY_AND_UNIT,
+    include: { ...WITH_COMPANY_CATEGORY_AND_UNIT, presentations: { columns: ['barcode'] } },
   });
 }
 
@@ -87,13 +87,26 @@ const findChoices = (companyId: number, query: ListQuery, keys?: readonly number
     order: { name: 'asc', product_id: 'asc' },
   });
 
-async function addBarcodes(choices: readonly Choice[], companyId: number) {
-  const units = await findUnitBarcodes(companyId);
-  return choices.map(choice => {
-    const barcodes = units.get(choice.product_id)?.map(({ barcode }) => barcode);
-    return Object.assign(choice, { barcodes });
-  });
+/**
+ * Adds the barcodes of single inventory units, and the packages that have one. They are separate, because a box would
+ * count as one unit where a quantity of the product is typed.
+ */
+async function addBarcodes(choices: readonly Choice[], company_id: number) {
+  const where = { company_id, is_active: true, barcode: not(null) };
+  const columns = ['product_id', 'name', 'equivalence_units', 'barcode'] as const;
+  const coded = await ProductPresentation.findAll({ where, columns });
+  const units = groupByProduct(coded.filter(row => row.equivalence_units === 1));
+  const packages = groupByProduct(coded.filter(row => row.equivalence_units !== 1));
+  return choices.map(choice =>
+    Object.assign(choice, {
+      barcodes: units.get(choice.product_id)?.map(({ barcode }) => barcode),
+      packages: packages.get(choice.product_id),
+    }),
+  );
 }
+
+const groupByProduct = <Row extends { product_id: number }>(rows: readonly Row[]) =>
+  Map.groupBy(rows, row => row.product_id);
 
 /** Services, and products in stock at the location with their quantities and presentations. */
 async function selectSellable(
@@ -135,17 +148,7 @@ async function findActivePresentations(company_id: number, product_id?: readonly
     include: { presentationUnit: UNIT_SUMMARY },
     order: { is_default: 'desc', presentation_id: 'asc' },
   });
-  return Map.groupBy(rows, row => row.product_id);
-}
-
-/**
- * Barcodes of single inventory units, by product. That of a box is left out, because the box would count as one unit
- * where a quantity of the product is typed.
- */
-async function findUnitBarcodes(company_id: number) {
-  const where = { company_id, is_active: true, equivalence_units: 1, barcode: not(null) };
-  const rows = await ProductPresentation.findAll({ where, columns: ['product_id', 'barcode'] });
-  return Map.groupBy(rows, row => row.product_id);
+  return groupByProduct(rows);
 }
 
 /** Quantities by product, for products in stock at the location. */

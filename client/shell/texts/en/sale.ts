@@ -221,6 +221,7 @@ export const productPicker: typeof es.productPicker = {
   noProductsNote: 'Create the first one to start selling.',
   addProducts: 'Go to Products',
   noStock: 'There is no stock at this place',
+  soldOut: '{{names}} is sold out at this place. Below are other products.',
   addStock: 'Go to Stock Movement',
   noLocation: 'Select a POS terminal to load available products.',
 };

@@ -219,6 +219,7 @@ export const productPicker = {
   noProductsNote: 'Crea el primero para empezar a vender.',
   addProducts: 'Ir a Productos',
   noStock: 'No hay existencias en este punto',
+  soldOut: 'No queda {{names}} en este punto. Abajo hay otros productos.',
   addStock: 'Ir a Movimiento de Stock',
   noLocation: 'Selecciona una terminal POS para cargar los productos disponibles.',
 };
