@@ -329,8 +329,12 @@ barTest(
     await page.reload();
     await press('Volver atrás');
     await press('Vender');
-    expect(await till.collect()).toBe(2000);
+    expect(await till.collect(10_000)).toBe(2000);
+    // Above the goods of another customer, the change names the sale.
+    const change = main.getByText(/^Cambio Factura POS-/);
+    await change.waitFor();
     await till.order('Pan');
+    await change.waitFor({ state: 'detached' });
     expect(await till.collect()).toBe(8000);
     await main.getByText('Selecciona productos para iniciar').waitFor();
     const { saleItems } = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;

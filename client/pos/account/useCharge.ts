@@ -26,7 +26,8 @@ interface ChargeOptions {
   /** Register session that is open according to the last reading. */
   sessionId: number | undefined;
   isDialogOpen: boolean;
-  onSold: (sale: StoredSale, changeDue: number) => void;
+  /** `account` is the name of the charged account. */
+  onSold: (sale: StoredSale, changeDue: number, account: string | undefined) => void;
 }
 
 /** Sends sales to the server, each of them once. An account is locked until the result of its charge is read. */
@@ -60,7 +61,7 @@ export function useCharge({ tabs, sessionId, isDialogOpen, onSold }: ChargeOptio
   /** Closes the account of a stored sale and opens its receipt, which shows the change due. */
   const finish = async (sent: OutboxEntry, stored: object) => {
     const sale = saleOf(stored);
-    const { id = '', changeDue = 0 } = sent.account ?? {};
+    const { id = '', changeDue = 0, name } = sent.account ?? {};
     // Synchronous, so that nothing can be pressed between closing the account and opening the receipt.
     flushSync(() => setBusyAccountId(id));
     await tabs.close(id, sent);
@@ -70,7 +71,7 @@ export function useCharge({ tabs, sessionId, isDialogOpen, onSold }: ChargeOptio
     // After a month, the server only knows that the request was stored.
     if (sale.sale_id === undefined) return toastService.success(done);
     toastService.success(done, t('sale.invoice', { invoice: sale.invoice_number }));
-    onSold(sale, changeDue);
+    onSold(sale, changeDue, name);
   };
 
   /** Charges the selected account. */

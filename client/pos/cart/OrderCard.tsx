@@ -11,7 +11,7 @@ import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isPartPaid } from '../bill/bill.ts';
 import { nameOf } from '../bill/cart.ts';
 import { canSplitPayment, initialPaymentRows, setSplitPayments } from '../bill/payments.ts';
-import { ChangeDue } from '../checkout/ChangeDue.tsx';
+import { ChangeDue, type ChangeDueProps } from '../checkout/ChangeDue.tsx';
 import { RefundNotice } from '../RefundNotice.tsx';
 import { useFocusFallback } from '../useFocusFallback.ts';
 import { CartLineRow } from './CartLineRow.tsx';
@@ -27,7 +27,7 @@ interface OrderCardProps {
   onCharge: () => void;
   onOpen: (dialog: 'products' | 'checkout') => void;
   /** Change of the last sale, until the next order begins. */
-  changeDue: number;
+  changeDue: ChangeDueProps;
   /** Tabs of the accounts. */
   tabBar: ReactNode;
   /** Notices. Shown below the order, because they come and go while its buttons are pressed. */
@@ -80,7 +80,7 @@ export function OrderCard(props: OrderCardProps) {
       </p>
       <div className="cart">
         <RefundNotice account={bill} />
-        <ChangeDue amount={changeDue} />
+        <ChangeDue amount={changeDue.amount} account={changeDue.account} />
         {restoreMovement && (
           <Notice tone="brand" icon={History}>
             <strong>{t('sale.restored', { invoice: restoreMovement.invoice_number })}</strong>
@@ -122,7 +122,9 @@ export function OrderCard(props: OrderCardProps) {
           type="button"
           className="charge"
           {...stopAfterRefusal}
-          disabled={!chargeButton.action}
+          // A disabled button would miss the press that commits the correction of a line.
+          disabled={!chargeButton.action && !cart.problem}
+          aria-disabled={!chargeButton.action}
           onClick={onCharge}
         >
           <Check aria-hidden />

@@ -63,8 +63,8 @@ export default function PosSaleScreen() {
     tabs,
     sessionId: session?.session_id,
     isDialogOpen: open !== undefined,
-    onSold: (sale, changeDue) => {
-      change.show(changeDue);
+    onSold: (sale, changeDue, account) => {
+      change.show(changeDue, account);
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: manualStepsOf(sale).join(' ') });
     },
   });
@@ -92,8 +92,9 @@ export default function PosSaleScreen() {
   const chargeActive = (how: Charge) => {
     close();
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
-    const account = { id: active.id, terminalId, changeDue: 'change' in how ? how.change : 0 };
-    const title = `${active.name} · ${money(active.total)}`;
+    const { id, name } = active;
+    const account = { id, name, terminalId, changeDue: 'change' in how ? how.change : 0 };
+    const title = `${name} · ${money(active.total)}`;
     return charge(createEntry({ ...saleRequest(active, place, how), title, account }));
   };
   const chargeActions = {
@@ -113,7 +114,7 @@ export default function PosSaleScreen() {
         {...{ tabs, cart, chargeButton }}
         onOpen={dialog => show({ dialog })}
         onCharge={() => chargeButton.action && chargeActions[chargeButton.action]()}
-        changeDue={sent?.fate.state === 'refused' ? 0 : (sent?.account?.changeDue ?? change.amount)}
+        changeDue={sent ? { amount: sent.fate.state === 'refused' ? 0 : sent.account?.changeDue } : change}
         tabBar={showsTabs && !isOtherTill && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
       >
         <OutdatedNotice />

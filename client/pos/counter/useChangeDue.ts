@@ -5,19 +5,31 @@ import type { PosTab } from '../bill/posTab.ts';
 
 const textOf = ({ id, cartItems }: Pick<PosTab, 'id' | 'cartItems'>) => JSON.stringify([id, cartItems]);
 
+interface Change {
+  amount: number;
+  /** Name of the account that was charged. */
+  account?: string | undefined;
+  /** The order that follows, as text. */
+  order: string;
+}
+
+const NONE: Change = { amount: 0, order: '' };
+
 /**
  * Change of the last sale, displayed until the order that follows is changed: the customer may still wait for it when
  * the receipt is closed.
  */
 export function useChangeDue({ accounts, active }: SaleTabs) {
-  const [change, setChange] = useState({ amount: 0, order: '' });
-  if (change.amount > 0 && change.order !== textOf(active)) setChange({ amount: 0, order: '' });
+  const [change, setChange] = useState(NONE);
+  if (change.amount > 0 && change.order !== textOf(active)) setChange(NONE);
   return {
     amount: change.amount,
-    show(amount: number) {
+    /** Only above the goods of an interrupted order: that customer would otherwise get the change. */
+    account: active.lines.length > 0 ? change.account : undefined,
+    show(amount: number, account: string | undefined) {
       const state = accounts.get();
       const next = shownTabs(state).find(({ id }) => id === state.activeTabId);
-      setChange({ amount, order: next ? textOf(next) : '' });
+      setChange({ amount, account, order: next ? textOf(next) : '' });
     },
   };
 }

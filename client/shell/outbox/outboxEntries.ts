@@ -15,8 +15,8 @@ export interface ChangeRequest {
   isSecret?: boolean | undefined;
   /** Describes the change to the user. */
   title: string;
-  /** The account at a counter that it charges. */
-  account?: { id: string; terminalId: string; changeDue: number } | undefined;
+  /** The account at a counter that it charges. Entries of an earlier version have no name. */
+  account?: { id: string; terminalId: string; changeDue: number; name?: string } | undefined;
   /** The record before the change, and its address: a retry checks that it is still the same. */
   before?: { address: string; data: unknown } | undefined;
 }
