@@ -328,7 +328,7 @@ test('a product with an invalid quantity or without a price cannot be charged', 
   await expect.poll(() => salesOf(shop.owner)).toMatchObject([{ total_amount: 3000, saleItems: [{}, {}] }]);
 });
 
-test('charging or splitting does nothing when the typed quantity exceeds the stock, and the next press uses the shown one', async () => {
+test('charging or splitting does nothing when the typed quantity exceeds the stock, until it is corrected', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Cerveza', price: 1000, stock: 7 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   const quantity = page.getByRole('textbox', { name: 'Cantidad' });
@@ -342,8 +342,9 @@ test('charging or splitting does nothing when the typed quantity exceeds the sto
   ] as const) {
     await quantity.fill(text);
     await pressing();
-    await page.getByText(`Esta cantidad requiere ${text} unidades y solo hay 7.`).waitFor();
-    expect([await quantity.inputValue(), await page.getByRole('dialog').count()]).toEqual(['1', 0]);
+    await page.getByText(`Necesitas ${text} y hay 7.`).waitFor();
+    await charging.evaluate((button: HTMLElement) => button.click());
+    expect([await quantity.inputValue(), await page.getByRole('dialog').count()]).toEqual([text, 0]);
   }
   await quantity.fill('3');
   await charging.evaluate((button: HTMLElement) => button.click());
@@ -372,9 +373,9 @@ test('a quantity that is being typed is applied by the next press on any device,
     ['5', 'Disminuir cantidad', '4'],
     ['7', 'Aumentar cantidad', '8'],
     ['3', /^Cerveza/, '4'],
-    // Refused, so that the press only shows the quantity that counts.
-    ['50', 'Disminuir cantidad', '4'],
     ['2,5', 'Aumentar cantidad', '2,5'],
+    // Exceeds the stock, so that the press does nothing else.
+    ['50', 'Disminuir cantidad', '50'],
   ] as const) {
     await quantity.fill(text);
     // On an iPhone, pressing a button does not move the focus out of the field.
@@ -893,6 +894,54 @@ test('an open account uses the current stock, not that of its opening', async ()
   await charge(page);
   await page.getByRole('article').waitFor();
   expect(await shop.stockOf(product_id)).toBe(3);
+});
+
+test('a typed quantity above the stock is charged as soon as the goods are booked', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Pan', stock: 3 }] });
+  const [product_id = 0] = shop.products;
+  const { location_id } = shop;
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await press(page, /Pan/);
+  await page.getByRole('textbox', { name: 'Cantidad' }).fill('6');
+  await page.keyboard.press('Enter');
+  await page.getByText('Necesitas 6 y hay 3.').waitFor();
+  const baked = { product_id, location_id, quantity: 5, movement_type: 'IN', reference_type: 'ADJUSTMENT' };
+  await shop.owner.post('/api/stockMovements', baked);
+  await page.reload();
+  await charge(page);
+  await page.getByRole('article').waitFor();
+  expect(await shop.stockOf(product_id)).toBe(2);
+});
+
+test('a line shows the price of a piece while the catalog has another one', async () => {
+  const { owner, products, terminal_id } = await anOpenShop({
+    products: [
+      { name: 'Agua', price: 1000 },
+      { name: 'Cerveza', price: 2000 },
+      { name: 'Ron', price: 90_000 },
+    ],
+  });
+  const [, beer, rum] = products;
+  const presentations = [{ name: 'Trago', equivalence_units: 0.05, sale_price: 5000 }];
+  await owner.put('/api/product-presentations/bulk', { product_id: rum, presentations });
+  const [shot] = (await owner.get(`/api/product-presentations/by-product/${rum}`)).body.data;
+  const setPrices = async (beerPrice: number, shotPrice: number) => {
+    await owner.put(`/api/products/${beer}`, { selling_price: beerPrice });
+    await owner.put(`/api/product-presentations/${shot.presentation_id}`, { sale_price: shotPrice });
+  };
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
+  for (const product of [/Agua/, /Cerveza/, /Ron/]) await press(page, product);
+  const prices = page.getByText('c/u');
+  expect(await prices.count()).toBe(0);
+  await setPrices(3000, 7000);
+  await page.reload();
+  await expect
+    .poll(() => prices.allInnerTexts())
+    .toEqual([expect.stringContaining('2.000 c/u'), expect.stringContaining('5.000 c/u')]);
+  await setPrices(2000, 5000);
+  await page.reload();
+  await untilAnswered(page);
+  await expect.poll(() => prices.count()).toBe(0);
 });
 
 test('a register whose status fails to load can be loaded again, and is not opened', async () => {

@@ -92,10 +92,19 @@ test('a cashier without the right to lower quantities cannot lower one by any co
   const quantity = page.getByRole('textbox', { name: 'Cantidad' });
   await quantity.fill('3');
   await quantity.press('Enter');
-  for (const typed of ['1', '0']) {
+  for (const [typed, shown] of [
+    ['1', '3'],
+    ['0', '3'],
+    // She can correct a quantity above the stock, but not to less than there was before.
+    ['60', '60'],
+    ['2', '60'],
+    ['3', '3'],
+    ['2', '3'],
+  ] as const) {
     await quantity.fill(typed);
     await quantity.press('Enter');
-    expect(await quantity.inputValue()).toBe('3');
+    expect(await quantity.inputValue()).toBe(shown);
+    expect(await page.getByText('Pide a un administrador').count()).toBe(0);
   }
   for (const name of ['Disminuir cantidad', 'Eliminar artículo', 'Limpiar carrito']) {
     expect(await page.getByRole('button', { name }).isDisabled()).toBe(true);

@@ -254,10 +254,10 @@ const KEYBOARD_STEPS: KeyboardStep[] = [
     field: 'Cantidad',
     text: '50',
     submit: 'Cobrar pedido',
-    visible: ['Stock insuficiente', 'Arroz 1', 'Cobrar pedido'],
+    visible: ['Necesitas 50 y hay', 'Arroz 1', 'Cobrar pedido'],
   },
   {
-    presses: ['Cobrar pedido', 'Cobrar'],
+    presses: ['Eliminar artículo', 'Productos', 'Arroz 1', 'Cobrar pedido', 'Cobrar'],
     field: 'Recibido para cambio',
     text: '5.000',
     submit: 'Cobrar',

@@ -21,6 +21,8 @@ export interface CartLine {
   quantity: number;
   /** Text typed as the quantity, while it is invalid. */
   typed_quantity?: string | undefined;
+  /** Part of the quantity that was typed although the stock is short. Typing less again is no reduction. */
+  typed_excess?: number | undefined;
   /** Texts typed as the price and the rates, while they are invalid. */
   typed_prices?: Partial<Record<PriceName, string | undefined>> | undefined;
   /** Null until a price is set: 0 is a valid price. */
@@ -95,12 +97,15 @@ export const withCurrentStock = (line: CartLine, product?: ProductChoice): CartL
 
 /** Line with the stock that the others leave it. The server adds up all lines of a product. */
 export function withStockLeft(line: CartLine, others: readonly CartLine[]): CartLine {
-  const { available_quantity: stock, product_id } = line;
+  const { available_quantity: stock, product_id, typed_excess } = line;
   if (stock === undefined) return line;
+  // Only the line with the excess is short, not the others of its product.
+  const quantityOf = typed_excess ? (other: CartLine) => other.quantity : quantityBeforeExcess;
   const taken = others
     .filter(other => other.product_id === product_id && other.key !== line.key)
     .reduce(
-      (sum, other) => sum + neededUnitsOf(other) - neededUnitsOf(other, other.restored_quantity ?? 0),
+      (sum, other) =>
+        sum + neededUnitsOf(other, quantityOf(other)) - neededUnitsOf(other, other.restored_quantity ?? 0),
       0,
     );
   return taken > 0 ? { ...line, available_quantity: Math.max(0, subtractStock(stock, taken)) } : line;
@@ -166,6 +171,20 @@ export function readLineQuantity(line: CartLine, text: string): number | undefin
   if (typed === undefined || needsWholeQuantity(line, typed)) return undefined;
   const quantity = normalizeLineQuantity(line, typed);
   return fitsStep({ ...line, quantity }) ? quantity : undefined;
+}
+
+/** Quantity without `typed_excess`. */
+export const quantityBeforeExcess = ({ quantity, typed_excess = 0 }: CartLine) =>
+  roundQuantity(quantity - typed_excess);
+
+/**
+ * Values for a typed quantity. It may exceed the stock: goods can lie on the counter and not be booked yet. The order
+ * cannot be charged until they are, or until the quantity is corrected.
+ */
+export function typedQuantityOf(line: CartLine, quantity: number) {
+  const added = roundQuantity(quantity - quantityBeforeExcess(line));
+  const isShort = added > 0 && exceedsStock({ ...line, quantity });
+  return { quantity, typed_quantity: undefined, typed_excess: isShort ? added : undefined };
 }
 
 /** Stock units that a quantity of the line needs. */

@@ -49,7 +49,10 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const isShared = cart.isShared(line);
   const catalogEntry = cart.changedCatalogEntry(line);
   const piecePrice = writePrice(amountsOf({ ...line, quantity: 1 }).total);
-  const hasOwnPrice = line.unit_price !== null && piecePrice !== writePrice(product.selling_price ?? 0);
+  const { selling_price } = product;
+  const otherPrices = [selling_price, cart.currentPriceOf(line) ?? selling_price];
+  const hasOwnPrice =
+    line.unit_price !== null && otherPrices.some(price => piecePrice !== writePrice(price ?? 0));
   const measuredIn = lineVolumeUnit(line)?.symbol;
   /** Props of a button that sets another quantity. */
   const quantityButton = (wanted: number) => ({
@@ -67,7 +70,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             {t('sale.goodsNow', { product: catalogEntry.name, price: writePrice(catalogEntry.price ?? 0) })}
           </Badge>
         )}{' '}
-        {/* The next piece that is pressed has the same price. */}
+        {/* "+" adds the next piece at the same price. */}
         {hasOwnPrice && (
           <Badge>
             {measuredIn ? `${piecePrice} / ${measuredIn}` : t('sale.each', { price: piecePrice })}

@@ -2,7 +2,13 @@ import { useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { quantityError, readQuantity } from '../../shell/values/amounts.ts';
 import { writePlain } from '../../shell/values/formatting.ts';
-import { type CartLine, isVolumeLine, needsWholeQuantity, readLineQuantity } from '../bill/cart.ts';
+import {
+  type CartLine,
+  isVolumeLine,
+  needsWholeQuantity,
+  readLineQuantity,
+  typedQuantityOf,
+} from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useCommitOnBlur } from './useCommitOnBlur.ts';
 
@@ -19,7 +25,8 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
       return false;
     }
     const isSame = quantity === line.quantity && !line.typed_quantity;
-    return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
+    const values = typedQuantityOf(line, quantity);
+    return (isSame || cart.applyChange(line, values)) && !isEmpty && !values.typed_excess;
   });
   const errorOf = (text: string) => {
     const typed = readQuantity(text);

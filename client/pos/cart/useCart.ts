@@ -57,7 +57,8 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
   if (picked && picked.accountId !== active.id) setPicked(undefined);
   const showPicked = ({ key }: CartLine) => setPicked({ key, accountId: active.id });
   const announce = (line: CartLine) => setCounted({ line, accountId: active.id });
-  const { lines, isGone, changedCatalogEntry, isVerifying } = useStock(active.lines, terminalState);
+  const stock = useStock(active.lines, terminalState);
+  const { lines, isGone, changedCatalogEntry, currentPriceOf, isVerifying } = stock;
   const mayDecrease = terminalState.may('cart.quantity.decrease');
   const measure = (line: CartLine, isAdded = false) => onOpen({ dialog: 'volume', line, isAdded });
   /** Removing a line that cannot be sold needs no permission: it was never paid, and would block the order. */
@@ -91,7 +92,8 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     if (line.unit_price === null) return t('sale.noPriceNote', { product });
     if (isGone(line) && !line.restored_quantity) return t('sale.isGone', { product: nameOf(line) });
     if (!exceedsStock(line)) return undefined;
-    return `${t('sale.shortage', shortageOf(line))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
+    const canCorrect = mayDecrease || line.typed_excess;
+    return `${t('sale.shortage', shortageOf(line))} ${canCorrect ? '' : t('sale.askToRemove')}`;
   };
   const add = (line: CartLine) => {
     const known = lines.find(each => isSameProductAndPrice(each, line));
@@ -124,13 +126,16 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     pickOf: (line: CartLine) => (picked?.key === line.key ? picked : undefined),
     isLocked,
     changedCatalogEntry,
+    currentPriceOf,
     isVerifying,
     mayDecrease,
     /** Message about the first line that prevents the charge, and how to solve it. */
     problem: lines.map(problemOf).find(Boolean),
     /** False disables the button, for lack of permission or stock. Other refusals are explained when it is pressed. */
     offersQuantity(line: CartLine, wanted: number) {
-      const refusal = refusalOf(line, { quantity: normalizeLineQuantity(line, wanted) });
+      const quantity = normalizeLineQuantity(line, wanted);
+      // A typed quantity is corrected by typing.
+      const refusal = refusalOf({ ...line, typed_excess: undefined }, { quantity });
       return !isLocked && refusal !== 'mayNotDecrease' && refusal !== 'quantityNeeds';
     },
     /** For a line of a saved sale, needs the permission to reduce: a lower price gives back money. */
@@ -160,6 +165,10 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     },
     /** Sets the quantity; 0 removes the line. Returns false if the change was refused. */
     setQuantity: (line: CartLine, wanted: number) =>
-      applyChange(line, { quantity: normalizeLineQuantity(line, wanted), typed_quantity: undefined }),
+      applyChange(line, {
+        quantity: normalizeLineQuantity(line, wanted),
+        typed_quantity: undefined,
+        typed_excess: undefined,
+      }),
   };
 }

@@ -36,18 +36,24 @@ export function useStock(ordered: readonly CartLine[], { locationId }: Pick<Term
     ? ordered.map(line => withCurrentStock(line, onShelf.get(line.product_id)))
     : ordered;
   const lines = stocked.map(line => withStockLeft(line, stocked));
+  const currentPriceOf = (line: CartLine) => {
+    const product = onShelf.get(line.product_id);
+    return line.presentation ? currentPresentationOf(line, product)?.sale_price : product?.selling_price;
+  };
   return {
     lines,
     /** True if the product or its presentation was deleted. Services never sell out, so a missing one was deleted. */
     isGone: (line: CartLine) =>
       isReplaced(line, onShelf.get(line.product_id)) ||
       (isMissing(line) && (isServiceLine(line) || gone.includes(line.key))),
+    /** Price of the line's product or presentation in the catalog; undefined if it is not offered now. */
+    currentPriceOf,
     /** Name and price in the catalog for a migrated line, where one of them differs from the line's. */
     changedCatalogEntry(line: CartLine) {
       const product = line.isMigrated && onShelf.get(line.product_id);
       if (!product) return undefined;
       const { name, selling_price } = product;
-      const price = currentPresentationOf(line, product)?.sale_price ?? selling_price;
+      const price = currentPriceOf(line) ?? selling_price;
       return name === line.product.name && price === line.product.selling_price ? undefined : { name, price };
     },
     /** True until the stock is known, and with it whether there is enough. */
