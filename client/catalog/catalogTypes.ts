@@ -17,7 +17,7 @@ export type Contact = Omit<Row<typeof Client>, 'client_id'> &
   WithCompany & { client_id?: number; supplier_id?: number };
 
 type SingleProduct = ResponseData<typeof getProduct>;
-/** Products in lists have no `presentations`, or only the barcodes of them. */
+/** In lists, `presentations` is missing or contains only barcodes. */
 export type Product = Omit<SingleProduct, 'presentations'> & Partial<Pick<SingleProduct, 'presentations'>>;
 /** The unit in which a product is counted, as the product contains it. */
 export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;

@@ -12,8 +12,8 @@ export function rememberTill(terminalId: string) {
 }
 
 /**
- * Terminal where the user has the money: that of this window, or else the last one that was opened on the device, because
- * the sale screen opens in a window of its own. Null on a device that sells nowhere.
+ * Terminal at which the user works: that of this window, or else the last one that was opened on the device, because the
+ * sale screen often has a window of its own. Null on a device that sells nowhere.
  */
 export const readNearestTill = () => readTill() ?? readStored(keyOfTill());
 

@@ -16,7 +16,8 @@ const PRESENT = { name: 'delivered lots' };
 export async function migrateLots(): Promise<void> {
   if (await Upgrade.findOne({ where: FORMER })) {
     await Upgrade.destroy(PRESENT);
-    await db.run('DROP TABLE IF EXISTS stock_lots');
+    // The table stays: other machines on the same database may still run that version, which reads it for every sale.
+    await db.run('DELETE FROM stock_lots');
     await Upgrade.destroy(FORMER);
   }
   await migrateInBatches({ ...PRESENT, model: Product, size: 100, migrate: createLotsOfProducts });

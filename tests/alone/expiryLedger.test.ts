@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { migrateLots } from '../../server/migrations/migrateLots.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { StockLot } from '../../server/model/catalog/stockLot.ts';
@@ -140,7 +141,11 @@ function actionsOn(shelves: readonly Shelf[], shop: Shop, pick: Pick) {
 async function updateFromEarlierVersion() {
   await StockLot.destroy({});
   await Upgrade.create({ name: 'lots in stock', last_open: 0 });
+  await db.run('CREATE TABLE IF NOT EXISTS stock_lots (lot_id INTEGER)');
+  await db.run('INSERT INTO stock_lots VALUES (1)');
   await migrateLots();
+  // Machines that are not updated yet still read the table.
+  expect(await db.selectArrays('SELECT * FROM stock_lots')).toEqual([]);
 }
 
 test.each(SEEDS)(

@@ -295,6 +295,11 @@ test('a unit created by the owner can be used for a product', async () => {
     await page.getByLabel('Familia').selectOption(family);
     expect(await page.getByLabel('Permite decimales').isChecked()).toBe(areAllowed);
   }
+  // A step that was typed meanwhile stays.
+  await page.getByLabel('Familia').selectOption('Volumen');
+  await page.getByLabel('Paso de venta').fill('0,5');
+  await page.getByLabel('Familia').selectOption('Peso');
+  expect(await page.getByLabel('Paso de venta').inputValue()).toBe('0,5');
   await page.getByLabel('Permite decimales').check();
   await page.getByLabel('Paso de venta').fill('-1');
   await press(page, 'Guardar');

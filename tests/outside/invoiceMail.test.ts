@@ -154,7 +154,9 @@ test('an accepted invoice goes to another address that is typed for its sale, bu
   await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
   await mailed(owner, { email_status: 'SENT' });
   const other = { name: 'Luis', identification_number: '79123456', email: 'luis@shop.co' };
-  for (const client of [other, customer, { ...customer, email: 'ana@shpo.co' }]) {
+  // The number of a passport can begin with the digits of another customer's identity card.
+  const passport = { ...other, identification_number: '52.123.456-7', document_type: '41' };
+  for (const client of [other, passport, customer, { ...customer, email: 'ana@shpo.co' }]) {
     expect((await invoiceTo(client)).status).toBe(409);
   }
   const addresses = ['<ana@shpo.co>'];

@@ -29,27 +29,20 @@ export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitReco
     bodyOf: unitBodyOf,
     groups: UNIT_FIELD_GROUPS,
   });
-  /** Quantities as they were before the family "volume" allowed decimals. Undefined if the user has decided since. */
+  /** Quantities before the family "volume" allowed decimals. Undefined once the user has changed one of them. */
   const [replaced, setReplaced] = useState<QuantityValues>();
-  const setQuantities = ({ allows_decimals, precision, quantity_step }: QuantityValues) => {
-    form.setValue('allows_decimals', allows_decimals);
-    form.setValue('precision', precision, { shouldValidate: true });
-    form.setValue('quantity_step', quantity_step, { shouldValidate: true });
-  };
-  const allowDecimals = (areAllowed: boolean) => {
-    setQuantities(withDecimals(form.getValues(), areAllowed));
-    setReplaced(undefined);
+  const keepQuantities = () => setReplaced(undefined);
+  const setQuantities = (values: QuantityValues, before?: QuantityValues) => {
+    form.setValue('allows_decimals', values.allows_decimals);
+    form.setValue('precision', values.precision, { shouldValidate: true });
+    form.setValue('quantity_step', values.quantity_step, { shouldValidate: true });
+    setReplaced(before);
   };
   const updateFamily = (family: string) => {
     const values = form.getValues();
-    if (family === 'volume' && !values.allows_decimals) {
-      allowDecimals(true);
-      setReplaced(values);
-    } else if (family !== 'volume' && replaced) {
-      // The arrow keys pass through "volume" on the way to another family.
-      setQuantities(replaced);
-      setReplaced(undefined);
-    }
+    if (family === 'volume' && !values.allows_decimals) setQuantities(withDecimals(values, true), values);
+    // The arrow keys pass through "volume" on the way to another family.
+    if (family !== 'volume' && replaced) setQuantities(replaced);
   };
 
   return (
@@ -76,13 +69,16 @@ export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitReco
       <div className="whole">
         <Switch
           label={t('modals.unit.decimals')}
-          {...form.register('allows_decimals', { onChange: ({ target }) => allowDecimals(target.checked) })}
+          {...form.register('allows_decimals', {
+            onChange: ({ target }) => setQuantities(withDecimals(form.getValues(), target.checked)),
+          })}
         />
       </div>
       <NumberField
         label={t('modals.unit.step')}
         {...field('quantity_step', {
           validate: text => text.trim() === '' || readQuantity(text) !== undefined || quantityError(text, t),
+          onChange: keepQuantities,
         })}
       />
       <NumberField
@@ -90,6 +86,7 @@ export function MeasurementUnitModal(props: RecordModalProps<MeasurementUnitReco
         disabled={!form.watch('allows_decimals')}
         {...field('precision', {
           validate: text => /^[0-6]?$/.test(text.trim()) || t('modals.unit.badPrecision'),
+          onChange: keepQuantities,
         })}
       />
       <Switch label={t('modals.unit.base')} {...form.register('is_base')} />

@@ -21,7 +21,7 @@ export interface CartLine {
   quantity: number;
   /** Text typed as the quantity, while it is invalid. */
   typed_quantity?: string | undefined;
-  /** Part of the quantity that was typed although the stock is short. Typing less again is no reduction. */
+  /** Part of the quantity that was typed although the stock is short. Taking it back does not count as a reduction. */
   typed_excess?: number | undefined;
   /** Texts typed as the price and the rates, while they are invalid. */
   typed_prices?: Partial<Record<PriceName, string | undefined>> | undefined;
@@ -99,15 +99,14 @@ export const withCurrentStock = (line: CartLine, product?: ProductChoice): CartL
 export function withStockLeft(line: CartLine, others: readonly CartLine[]): CartLine {
   const { available_quantity: stock, product_id, typed_excess } = line;
   if (stock === undefined) return line;
-  // Only the line with the excess is short, not the others of its product.
-  const quantityOf = typed_excess ? (other: CartLine) => other.quantity : quantityBeforeExcess;
+  const unitsTakenBy = (other: CartLine) => {
+    // Only the line with the excess is short, not the others of its product.
+    const quantity = typed_excess ? other.quantity : quantityBeforeExcess(other);
+    return neededUnitsOf(other, quantity) - neededUnitsOf(other, other.restored_quantity ?? 0);
+  };
   const taken = others
     .filter(other => other.product_id === product_id && other.key !== line.key)
-    .reduce(
-      (sum, other) =>
-        sum + neededUnitsOf(other, quantityOf(other)) - neededUnitsOf(other, other.restored_quantity ?? 0),
-      0,
-    );
+    .reduce((sum, other) => sum + unitsTakenBy(other), 0);
   return taken > 0 ? { ...line, available_quantity: Math.max(0, subtractStock(stock, taken)) } : line;
 }
 

@@ -123,7 +123,7 @@ export function useSearchSelect<Item>(options: SearchSelectOptions<Item>) {
       setDraft({ text, over: value });
     },
     found: found.map(option => ({ ...option, variantText: variantTextOf(option, search) })),
-    /** False while the options are those of an earlier text, unless the user only types on, which rarely finds more. */
+    /** False while the options are those of an earlier text, unless the present one extends it: that rarely finds more. */
     hasNoMatch: found.length === 0 && wanted.startsWith(search),
     end,
     /** The option that Enter and Tab select. */

@@ -82,8 +82,9 @@ export function noteContentsOf(
   invoice: DocumentRecord,
 ): InvoiceInput {
   if (document_type === 'CREDIT_NOTE' && sale_id && sale_id === invoice.sale_id) return invoice.payload;
-  const { email, email_of_client, ...customer } = asJsonRecord(payload.customer);
+  const customer = asJsonRecord(payload.customer);
   if (!isFinalConsumer(customer)) return payload;
+  const { email, email_of_client } = customer;
   const otherAddress = email && !email_of_client ? { email, email_of_client: undefined } : {};
   return { ...payload, customer: { ...asJsonRecord(invoice.payload.customer), ...otherAddress } };
 }

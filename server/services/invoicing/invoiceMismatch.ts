@@ -33,8 +33,8 @@ export async function updateInvoicesOfSale({ sale_id, company_id }: InvoicedSale
 
 type DeletedSale = Pick<RecordOf<typeof PosSale>, 'sale_id' | 'original_sale_id' | 'company_id'>;
 
-/** Updates invoices after a sale was deleted: its own need nothing any more, those of a sale that it replaced may. */
-export async function updateAfterDeletion({ sale_id, original_sale_id, company_id }: DeletedSale) {
+/** The invoices of a deleted sale need nothing. The sale that it replaced is compared with its invoices again. */
+export async function updateInvoicesOfDeletedSale({ sale_id, original_sale_id, company_id }: DeletedSale) {
   await DianDocument.update({ due: null }, { sale_id, document_type: 'INVOICE' });
   if (original_sale_id) await updateInvoicesOfSale({ sale_id: original_sale_id, company_id });
 }

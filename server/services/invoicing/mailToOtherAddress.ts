@@ -23,10 +23,12 @@ export async function mailToOtherAddress(
   if (accepted?.environment !== 'PRODUCTION' || accepted.email_status === 'SENDING') return undefined;
   const document = await requireDocument(company_id, accepted.dian_document_id);
   const { email_of_client: _, ...customer } = asJsonRecord(document.payload.customer);
-  const invoiced = normalizeIdentification(customer.identification_number).number;
+  const { identification_number: id, type_document_identification_id: type } = customer;
+  const { identification_number: typedId = id, document_type: typedType = type } = client;
   // Without a typed customer, the form contains the final consumer. Another customer must not get this invoice.
-  const { identification_number: id = invoiced } = client;
-  const isSameCustomer = isFinalConsumer(client) || normalizeIdentification(id).number === invoiced;
+  const isSameCustomer =
+    isFinalConsumer(client) ||
+    normalizeIdentification(typedId, typedType).number === normalizeIdentification(id, type).number;
   if (!isSameCustomer || email === (await findCustomerEmail(document))) return undefined;
   const payload = { ...document.payload, customer: { ...customer, email } };
   const email_status = await findInitialEmailStatus({ ...document, payload });

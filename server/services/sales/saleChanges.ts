@@ -9,7 +9,7 @@ import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistrib
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
 import { assignRegisterFrom, changeExpectedAmounts } from '../cash/sessionPaymentService.ts';
 import { requireNoOtherInvoice } from '../invoicing/documentChecks.ts';
-import { updateAfterDeletion, updateMismatch } from '../invoicing/invoiceMismatch.ts';
+import { updateInvoicesOfDeletedSale, updateMismatch } from '../invoicing/invoiceMismatch.ts';
 import { withHttpErrors } from '../rethrowAsHttpError.ts';
 import { placeOfSale, requireRightAt } from '../terminals/placeRights.ts';
 import { requireMayCancel } from '../terminals/saleRights.ts';
@@ -75,7 +75,7 @@ export const deleteSale = withHttpErrors(async (saleId: number, seller: RequestU
   await deletePayments(saleId);
   await PosSaleItem.destroy({ sale_id: saleId });
   await saved.record.destroy();
-  await updateAfterDeletion(saved.sale);
+  await updateInvoicesOfDeletedSale(saved.sale);
   await reconcileOperationalSaleDistributionForSale(saleId, saved.cycles, seller);
 });
 

@@ -8,7 +8,7 @@ import {
   normalizeBusinessDateEnd,
   normalizeBusinessDateTime,
 } from '../../utils/businessTime.ts';
-import { readText, trimmedText } from '../../utils/input.ts';
+import { readKey, readText, trimmedText } from '../../utils/input.ts';
 import { withOlderNames } from '../../utils/pagination.ts';
 import { UNIT_SUMMARY } from '../catalog/measurementUnitService.ts';
 import { findListPage } from '../listPage.ts';
@@ -79,8 +79,8 @@ export async function getSaleById(saleId: number, companyId: number) {
 export async function findSaleId(name: unknown, company_id: number): Promise<number> {
   const text = trimmedText(name);
   // "0010" is the end of an invoice number, not the key 10.
-  const isKey = /^[1-9]\d*$/.test(text);
-  const named = isKey ? { sale_id: Number(text) } : { invoice_number: text.toUpperCase() };
+  const sale_id = text.startsWith('0') ? undefined : readKey(text);
+  const named = sale_id ? { sale_id } : { invoice_number: text.toUpperCase() };
   const sale = await PosSale.findOne({ where: { company_id, ...named }, columns: ['sale_id'] });
   if (sale) return sale.sale_id;
   throw new HttpError(404, 'Ninguna venta tiene este número.', { field: 'sale' });
