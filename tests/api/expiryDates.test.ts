@@ -51,6 +51,16 @@ test.each<[what: string, steps: Step[], days: number | undefined]>([
     -1,
   ],
   ['three recounts', [{ arrived: 6, days: 12 }, ...RECOUNT, ...RECOUNT, ...RECOUNT], 12],
+  [
+    'three recounts and a sale',
+    [{ arrived: 6, days: 12 }, ...RECOUNT, ...RECOUNT, ...RECOUNT, { sold: 5 }],
+    12,
+  ],
+  [
+    'goods sent back to the supplier before they expire',
+    [{ arrived: 5, days: 2 }, { arrived: 10, days: 9 }, { out: 5 }],
+    9,
+  ],
   ['a corrected date', [{ arrived: 9, days: 370 }, { out: 9 }, { arrived: 9, days: 5 }], 5],
   ['120 typed for 12', [{ arrived: 12, days: 3 }, { arrived: 120, days: 20 }, { out: 108 }], 3],
   ['a sold lot that lasted longer', [{ arrived: 50, days: 540 }, { sold: 50 }, { arrived: 50, days: 9 }], 9],
@@ -123,6 +133,14 @@ test('goods that come back from a sale are those that were sold last', async () 
   expect(await nextExpiryOf(shop)).toBe(40);
   expect((await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`)).status).toBe(200);
   expect(await nextExpiryOf(shop)).toBe(3);
+
+  // Also if fresh goods have arrived since.
+  await book(shop, [{ sold: 1 }]);
+  const { sale } = (await shop.sell(product, 5)).body.data;
+  await book(shop, [{ arrived: 6, days: 50 }]);
+  expect(await nextExpiryOf(shop)).toBe(50);
+  expect((await shop.owner.post(`/api/pos-sales/${sale.sale_id}/cancel`)).status).toBe(200);
+  expect(await nextExpiryOf(shop)).toBe(40);
 });
 
 test('deliveries that are booked at once all keep their dates', async () => {
