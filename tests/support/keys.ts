@@ -35,15 +35,27 @@ export async function quickKeys(page: Page, pause: number, { isHeld = false, isO
   };
 }
 
+/** Runs in the page. Events of the focus get the time of the press that has moved it, however slow the machine is. */
+function focusAtOnce() {
+  let pressedAt = 0;
+  const setTime = ({ timeStamp }: Event) => {
+    pressedAt = timeStamp;
+  };
+  window.addEventListener('pointerdown', setTime, true);
+  Object.defineProperty(FocusEvent.prototype, 'timeStamp', { configurable: true, get: () => pressedAt });
+}
+
 /**
  * Returns a function that clicks at the present position of a control, with `pause` milliseconds between the clicks.
- * The position stays the same, even if another control appears there.
+ * The position stays the same, even if another control appears there. `left` is its distance from the left edge, as a
+ * part of the control's width.
  */
-export async function quickPresses(page: Page, control: Locator, pause: number) {
+export async function quickPresses(page: Page, control: Locator, pause: number, left = 0.5) {
   const { x = 0, y = 0, width = 0, height = 0 } = (await control.boundingBox()) ?? {};
+  await page.evaluate(focusAtOnce);
   const { session, tick } = await openClock(page, pause);
   return async () => {
-    const place = { x: x + width / 2, y: y + height / 2, button: 'left', clickCount: 1 } as const;
+    const place = { x: x + width * left, y: y + height / 2, button: 'left', clickCount: 1 } as const;
     const press = { ...place, timestamp: tick() };
     await session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
     await session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });

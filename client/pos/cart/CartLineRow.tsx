@@ -90,6 +90,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
         <div className="stepper">
           <button
             type="button"
+            data-read-first
             aria-label={t('common.decrease')}
             {...stopAfterRefusal}
             {...quantityButton(oneLess(line))}
@@ -99,6 +100,8 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
           <QuantityField line={line} cart={cart} />
           <button
             type="button"
+            // Further presses on a product of the phone's list, which closes at the first one, may hit another line.
+            data-read-first={!pick}
             aria-label={t('common.increase')}
             {...stopAfterRefusal}
             {...quantityButton(quantity + pieceOf(presentation))}
@@ -131,6 +134,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
           onClick={() => setOpen(!isOpen)}
         />
         <IconButton
+          data-read-first="bin"
           icon={Trash2}
           label={t('common.remove')}
           aria-label={`${t('common.remove')}: ${nameOf(line)}`}

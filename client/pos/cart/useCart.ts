@@ -159,6 +159,8 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     add,
     /** Adds a product. With several presentations, the cashier chooses one first. */
     pick(product: ProductChoice, code: string) {
+      // No line is picked if the stock does not allow another piece.
+      setPicked(undefined);
       const [first, ...others] = product.presentations ?? [];
       if (others.length > 0) onOpen({ dialog: 'presentations', product, code });
       else add(newLine(product, first));

@@ -33,6 +33,8 @@ export function PresentationChoiceDialog({ product, code, onAdd, onClose }: Pres
         <button
           key={presentation.presentation_id}
           type="button"
+          // A second press on the product may mean a single piece, but not a package.
+          data-read-first={presentation.equivalence_units !== 1}
           className="pick"
           onClick={() => {
             onClose();

@@ -181,7 +181,14 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
             <Alert.Cancel asChild>
               <Button disabled={mustWait}>{t('common.cancel')}</Button>
             </Alert.Cancel>
-            <Button kind="primary" tone={tone} isBusy={isBusy} disabled={!isReady} onClick={onConfirm}>
+            <Button
+              data-read-first
+              kind="primary"
+              tone={tone}
+              isBusy={isBusy}
+              disabled={!isReady}
+              onClick={onConfirm}
+            >
               {action}
             </Button>
           </footer>

@@ -80,6 +80,8 @@ export function FormDialog(props: FormDialogProps) {
             {wayOut ?? closing ?? t('common.cancel')}
           </Button>
           <Button
+            // Loaded values can be submitted at once, and the second press on "Pay" would book the whole debt.
+            data-read-first={record !== undefined}
             kind="primary"
             tone={tone}
             type="submit"
