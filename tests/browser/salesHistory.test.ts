@@ -7,7 +7,7 @@ import { findAccessibilityViolations } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-import { pauseBetweenPresses, returnToWindow } from '../support/waiter.ts';
+import { aWaiter, pauseBetweenPresses, returnToWindow } from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
@@ -310,13 +310,19 @@ test('a debt can be paid into another open register while that of the sale is cl
 });
 
 test('a payment on account says when it goes into the register of another till, which can be changed', async () => {
-  const shop = await anOpenShop();
+  const shop = await anOpenShop({ products: [{ name: 'Pan', price: 1000, stock: 50 }] });
   await lend(shop, 1);
   const other = await openSecondTill(shop);
-  const counter = await visit(`/pos-sale/${other}`, { person: shop.owner });
-  await counter.getByText(`Caja 2 · ${shop.owner.user.full_name}`).waitFor();
+  const counter = aWaiter(await visit(`/pos-sale/${other}`, { person: shop.owner }));
+  await counter.order('Pan');
+  await counter.collect();
+  // A colleague's till that is only looked at.
+  const context = counter.page.context();
+  const visited = await context.newPage();
+  await visited.goto(`/pos-sale/${shop.terminal_id}`);
+  await visited.getByText(`Caja 1 · ${shop.owner.user.full_name}`).waitFor();
   // The menu is in another window than the sale screen.
-  const page = await counter.context().newPage();
+  const page = await context.newPage();
   await page.goto('/credit-accounts');
   await page.getByRole('button', { name: 'Abonar' }).first().click();
   const note = page.getByText('El abono entra en Caja 1, no en la caja donde trabajas.');

@@ -79,9 +79,8 @@ export function linesOf({ restoreMovement: sale, cartItems: added }: PosTab): Ca
     const source = isPartPaid(sale) ? line : addition;
     const { unit_price, discount_rate = line.discount_rate, tax_rate = line.tax_rate } = source;
     const quantity = roundQuantity(line.quantity + addition.quantity);
-    const { typed_quantity, typed_excess, typed_prices } = addition;
-    const typed = { typed_quantity, typed_excess, typed_prices };
-    return { ...line, unit_price, discount_rate, tax_rate, quantity, ...typed };
+    const { typed_quantity, typed_prices } = addition;
+    return { ...line, unit_price, discount_rate, tax_rate, quantity, typed_quantity, typed_prices };
   });
   // A sale changed on another device has lines with new keys. Quantities added to the old ones become separate lines.
   return [...lines, ...added.filter(({ key, quantity }) => !keys.has(key) && quantity > 0)];

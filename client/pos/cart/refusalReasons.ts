@@ -1,5 +1,5 @@
 import type { Bill } from '../bill/bill.ts';
-import { amountsOf, type CartLine, exceedsStock, fitsStep, quantityBeforeExcess } from '../bill/cart.ts';
+import { amountsOf, type CartLine, exceedsStock, fitsStep } from '../bill/cart.ts';
 import { isShared, totalPaidByGuests } from '../bill/splitGuests.ts';
 
 /** Text key of the reason why a line cannot be changed. */
@@ -14,10 +14,10 @@ export function refusalReasonOf(bill: Bill, line: CartLine, values: Partial<Cart
   const { quantity } = next;
   // The quantity that a saved sale has sold cannot be removed.
   if (quantity < (line.restored_quantity ?? 0)) return quantity > 0 ? 'keepsMinimum' : 'keepsLine';
-  if (quantity < quantityBeforeExcess(line) && !mayDecrease) return 'mayNotDecrease';
+  if (quantity < line.quantity && !mayDecrease) return 'mayNotDecrease';
   // A shared line cannot cost less than its guests have already paid for it.
   if (isShared(bill, line) && amountsOf(next).total < totalPaidByGuests(bill)) return 'guestsHavePaid';
   if (quantity !== line.quantity && !fitsStep(next)) return 'breaksStep';
   // Only an increase is refused: if other terminals have sold the stock, a reduction helps to solve the shortage.
-  return quantity > line.quantity && !next.typed_excess && exceedsStock(next) ? 'quantityNeeds' : undefined;
+  return quantity > line.quantity && exceedsStock(next) ? 'quantityNeeds' : undefined;
 }

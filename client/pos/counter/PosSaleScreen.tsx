@@ -24,6 +24,7 @@ import { ProductPicker } from '../picker/ProductPicker.tsx';
 import { GoneTerminal } from '../register/GoneTerminal.tsx';
 import { RegisterClosedNotice } from '../register/RegisterClosedNotice.tsx';
 import { useTerminalState } from '../register/useTerminalState.ts';
+import { rememberTillOfDevice } from '../till.ts';
 import { useManualSteps } from '../useManualSteps.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
@@ -91,6 +92,7 @@ export default function PosSaleScreen() {
 
   const chargeActive = (how: Charge) => {
     close();
+    if (!isOtherTill) rememberTillOfDevice(terminalId);
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
     const { id, name } = active;
     const account = { id, name, terminalId, changeDue: 'change' in how ? how.change : 0 };
