@@ -15,7 +15,6 @@ import {
   oneLess,
   readLineQuantity,
   shortageOf,
-  typedQuantityOf,
   withCurrentStock,
   withStockLeft,
 } from '../../client/pos/bill/cart.ts';
@@ -151,10 +150,6 @@ test('a line has the stock that the other lines of its product leave', () => {
   const [line, full] = [newLine(goods, pack), { ...newLine(goods), quantity: 30 }];
   const leftBeside = (...others: CartLine[]) => withStockLeft(line, [line, ...others]).available_quantity;
   expect([leftBeside(), leftBeside(other), leftBeside(sold), leftBeside(full)]).toEqual([20, 20, 18, 0]);
-  // A typo above the stock is a shortage of its own line only.
-  const typo = { ...newLine(goods), ...typedQuantityOf(newLine(goods), 60) };
-  expect(leftBeside(typo)).toBe(19);
-  expect(withStockLeft(typo, [line, typo, sold]).available_quantity).toBe(6);
 });
 
 test('a package keeps the size that it had when it was added to the order', () => {
@@ -184,16 +179,6 @@ test('an invalid typed quantity is kept with its line, and the last valid one co
   expect([lines, total]).toMatchObject([[{ quantity: 3, typed_quantity }], 2750]);
 });
 
-test('a quantity typed above the stock can be corrected down to the one before, also in a saved sale', () => {
-  let account = saleToPosTab(saved);
-  const excesses = [60, 50, 7, 60].map(typed => {
-    const line = { ...billOf(account).lines[0], available_quantity: 4 } as CartLine;
-    account = changeLine(account, line.key, typedQuantityOf(line, typed));
-    return billOf(account).lines[0]?.typed_excess;
-  });
-  expect(excesses).toEqual([57, 47, undefined, 53]);
-});
-
 test('a fractional quantity of a saved sale is kept when more is added', () => {
   const held = { ...newLine(rice), quantity: 1.5, restored_quantity: 1.5 };
   const typed = ['1,5', '2,5', '2', '2,2', '1.000'].map(text => readLineQuantity(held, text));
@@ -215,14 +200,6 @@ test.each([
   { goods: 'as much as was sold before', line: { restored_quantity: 1 }, to: 1 },
   { goods: 'less than was sold before', line: { restored_quantity: 2 }, to: 1, refusal: 'keepsMinimum' },
   { goods: 'nothing of what was sold before', line: { restored_quantity: 1 }, to: 0, refusal: 'keepsLine' },
-  { goods: 'less than was typed above the stock', line: { typed_excess: 1 }, to: 1, mayDecrease: false },
-  {
-    goods: 'less than before the stock was exceeded',
-    line: { typed_excess: 1 },
-    to: 0,
-    mayDecrease: false,
-    refusal: 'mayNotDecrease',
-  },
   {
     goods: 'less, without the right',
     line: {},

@@ -19,10 +19,8 @@ export interface CartLine {
   /** Undefined if the product is sold in its stock unit. */
   presentation?: LinePresentation | undefined;
   quantity: number;
-  /** Text typed as the quantity, while it is invalid. */
+  /** Text typed as the quantity, while it is invalid or exceeds the stock. */
   typed_quantity?: string | undefined;
-  /** Part of the quantity that was typed although the stock is short. Taking it back does not count as a reduction. */
-  typed_excess?: number | undefined;
   /** Texts typed as the price and the rates, while they are invalid. */
   typed_prices?: Partial<Record<PriceName, string | undefined>> | undefined;
   /** Null until a price is set: 0 is a valid price. */
@@ -97,16 +95,14 @@ export const withCurrentStock = (line: CartLine, product?: ProductChoice): CartL
 
 /** Line with the stock that the others leave it. The server adds up all lines of a product. */
 export function withStockLeft(line: CartLine, others: readonly CartLine[]): CartLine {
-  const { available_quantity: stock, product_id, typed_excess } = line;
+  const { available_quantity: stock, product_id } = line;
   if (stock === undefined) return line;
-  const unitsTakenBy = (other: CartLine) => {
-    // Only the line with the excess is short, not the others of its product.
-    const quantity = typed_excess ? other.quantity : quantityBeforeExcess(other);
-    return neededUnitsOf(other, quantity) - neededUnitsOf(other, other.restored_quantity ?? 0);
-  };
   const taken = others
     .filter(other => other.product_id === product_id && other.key !== line.key)
-    .reduce((sum, other) => sum + unitsTakenBy(other), 0);
+    .reduce(
+      (sum, other) => sum + neededUnitsOf(other) - neededUnitsOf(other, other.restored_quantity ?? 0),
+      0,
+    );
   return taken > 0 ? { ...line, available_quantity: Math.max(0, subtractStock(stock, taken)) } : line;
 }
 
@@ -172,18 +168,13 @@ export function readLineQuantity(line: CartLine, text: string): number | undefin
   return fitsStep({ ...line, quantity }) ? quantity : undefined;
 }
 
-/** Quantity without `typed_excess`. */
-export const quantityBeforeExcess = ({ quantity, typed_excess = 0 }: CartLine) =>
-  roundQuantity(quantity - typed_excess);
-
 /**
- * Values for a typed quantity. It may exceed the stock: goods can lie on the counter and not be booked yet. The order
- * cannot be charged until they are, or until the quantity is corrected.
+ * Line with the typed quantity, while the stock does not allow it: bread may lie on the counter before it is booked.
+ * Undefined if the line has the quantity in its field, or the text is invalid.
  */
-export function typedQuantityOf(line: CartLine, quantity: number) {
-  const added = roundQuantity(quantity - quantityBeforeExcess(line));
-  const isShort = added > 0 && exceedsStock({ ...line, quantity });
-  return { quantity, typed_quantity: undefined, typed_excess: isShort ? added : undefined };
+export function shortLineOf(line: CartLine): CartLine | undefined {
+  const quantity = readLineQuantity(line, line.typed_quantity ?? '');
+  return quantity === undefined ? undefined : { ...line, quantity };
 }
 
 /** Stock units that a quantity of the line needs. */

@@ -17,6 +17,7 @@ import {
   oneLess,
   pieceOf,
   shortageOf,
+  shortLineOf,
 } from '../bill/cart.ts';
 import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
@@ -44,7 +45,8 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
     row.current?.scrollIntoView({ block: 'nearest' });
     row.current?.animate({ backgroundColor: Array(2).fill('var(--color-brand-tint)') }, MARK_MS);
   }, [pick]);
-  const { quantity, product, presentation } = line;
+  const { product, presentation } = line;
+  const shown = shortLineOf(line) ?? line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
   const catalogEntry = cart.changedCatalogEntry(line);
@@ -93,7 +95,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             data-read-first
             aria-label={t('common.decrease')}
             {...stopAfterRefusal}
-            {...quantityButton(oneLess(line))}
+            {...quantityButton(oneLess(shown))}
           >
             <Minus aria-hidden />
           </button>
@@ -104,7 +106,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             data-read-first={!pick}
             aria-label={t('common.increase')}
             {...stopAfterRefusal}
-            {...quantityButton(quantity + pieceOf(presentation))}
+            {...quantityButton(shown.quantity + pieceOf(presentation))}
           >
             <Plus aria-hidden />
           </button>
@@ -123,7 +125,9 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             label={t(isShared ? 'sale.guests' : 'sale.share')}
             aria-pressed={isShared}
             {...stopAfterRefusal}
-            disabled={isLocked || cart.hasInvalidInput}
+            disabled={isLocked}
+            // A disabled button would miss the press that commits the correction. Until then, no dialog opens.
+            aria-disabled={cart.hasInvalidInput}
             onClick={() => cart.share(line)}
           />
         )}

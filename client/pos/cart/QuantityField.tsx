@@ -1,18 +1,23 @@
-import { useId } from 'react';
+import { useEffect, useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { quantityError, readQuantity } from '../../shell/values/amounts.ts';
 import { writePlain } from '../../shell/values/formatting.ts';
 import {
   type CartLine,
+  exceedsStock,
   isVolumeLine,
   needsWholeQuantity,
   readLineQuantity,
-  typedQuantityOf,
+  shortageOf,
+  shortLineOf,
 } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useCommitOnBlur } from './useCommitOnBlur.ts';
 
-/** Keeps invalid text until it is corrected. Until then the order cannot be charged. */
+/**
+ * Keeps text that is invalid or exceeds the stock until it is corrected, or until the goods are booked. Until then the
+ * order cannot be charged.
+ */
 export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const errorId = useId();
@@ -20,15 +25,20 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const field = useCommitOnBlur(line.typed_quantity ?? writePlain(line.quantity), typed => {
     const isEmpty = typed.trim() === '';
     const quantity = isEmpty ? line.quantity : readLineQuantity(line, typed);
-    if (quantity === undefined) {
+    if (quantity === undefined || (quantity > line.quantity && exceedsStock({ ...line, quantity }))) {
       cart.applyChange(line, { typed_quantity: typed });
       return false;
     }
     const isSame = quantity === line.quantity && !line.typed_quantity;
-    const values = typedQuantityOf(line, quantity);
-    return (isSame || cart.applyChange(line, values)) && !isEmpty && !values.typed_excess;
+    return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
+  });
+  const short = shortLineOf(line);
+  useEffect(() => {
+    const isBooked = short && !cart.isVerifying && cart.offersQuantity(line, short.quantity);
+    if (isBooked) cart.setQuantity(line, short.quantity);
   });
   const errorOf = (text: string) => {
+    if (short) return t('sale.short', shortageOf(short));
     const typed = readQuantity(text);
     if (typed === undefined) return quantityError(text, t, 'sale.badQuantity');
     return needsWholeQuantity(line, typed)
@@ -45,6 +55,8 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
         inputMode="decimal"
         disabled={cart.isLocked}
         {...field}
+        // The amounts leave out what is short.
+        data-uncommitted={short ? '' : field['data-uncommitted']}
       />
       {line.typed_quantity && (
         <span id={errorId} className="error">

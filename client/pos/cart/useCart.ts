@@ -16,6 +16,7 @@ import {
   newLine,
   normalizeLineQuantity,
   shortageOf,
+  shortLineOf,
   withStockLeft,
 } from '../bill/cart.ts';
 import { addLine, changeLine, removeLine } from '../bill/lineChanges.ts';
@@ -87,13 +88,14 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
   };
   const problemOf = (line: CartLine) => {
     const { name: product } = line.product;
+    const short = shortLineOf(line);
+    if (short) return t('sale.shortage', shortageOf(short));
     if (line.typed_quantity) return t('sale.badQuantityNote', { product });
     if (hasInvalidPrice(line)) return t('sale.badPriceNote', { product });
     if (line.unit_price === null) return t('sale.noPriceNote', { product });
     if (isGone(line) && !line.restored_quantity) return t('sale.isGone', { product: nameOf(line) });
     if (!exceedsStock(line)) return undefined;
-    const canCorrect = mayDecrease || line.typed_excess;
-    return `${t('sale.shortage', shortageOf(line))} ${canCorrect ? '' : t('sale.askToRemove')}`;
+    return `${t('sale.shortage', shortageOf(line))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
   };
   const add = (line: CartLine) => {
     const known = lines.find(each => isSameProductAndPrice(each, line));
@@ -133,9 +135,7 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     problem: lines.map(problemOf).find(Boolean),
     /** False disables the button, for lack of permission or stock. Other refusals are explained when it is pressed. */
     offersQuantity(line: CartLine, wanted: number) {
-      const quantity = normalizeLineQuantity(line, wanted);
-      // A typed quantity is corrected by typing.
-      const refusal = refusalOf({ ...line, typed_excess: undefined }, { quantity });
+      const refusal = refusalOf(line, { quantity: normalizeLineQuantity(line, wanted) });
       return !isLocked && refusal !== 'mayNotDecrease' && refusal !== 'quantityNeeds';
     },
     /** For a line of a saved sale, needs the permission to reduce: a lower price gives back money. */
@@ -167,10 +167,6 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     },
     /** Sets the quantity; 0 removes the line. Returns false if the change was refused. */
     setQuantity: (line: CartLine, wanted: number) =>
-      applyChange(line, {
-        quantity: normalizeLineQuantity(line, wanted),
-        typed_quantity: undefined,
-        typed_excess: undefined,
-      }),
+      applyChange(line, { quantity: normalizeLineQuantity(line, wanted), typed_quantity: undefined }),
   };
 }
