@@ -1,5 +1,5 @@
 import { Calculator, Minus, Plus, Tag, Trash2, UsersRound } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
 import { useMoney, useUnitPrice } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -51,8 +51,12 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const isShared = cart.isShared(line);
   const catalogEntry = cart.changedCatalogEntry(line);
   const piecePrice = writePrice(amountsOf({ ...line, quantity: 1 }).total);
+  const latestPrice = cart.currentPriceOf(line);
+  // Waits for a change of the line, because a badge that appears by itself would move the buttons under the finger.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the price is known once the products are read
+  const currentPrice = useMemo(() => latestPrice, [line.quantity, latestPrice === undefined]);
   const { selling_price } = product;
-  const otherPrices = [selling_price, cart.currentPriceOf(line) ?? selling_price];
+  const otherPrices = [selling_price, currentPrice ?? selling_price];
   const hasOwnPrice =
     line.unit_price !== null && otherPrices.some(price => piecePrice !== writePrice(price ?? 0));
   const measuredIn = lineVolumeUnit(line)?.symbol;
