@@ -38,9 +38,14 @@ class Shelf {
   }
 
   receive(quantity: number, day: string) {
+    this.forgetSold();
+    this.pieces.push(...piecesOf(quantity, day));
+  }
+
+  /** Only the lot that was sold last keeps its date. */
+  forgetSold() {
     const last = this.sold.at(-1)?.delivery;
     this.sold = this.sold.filter(({ delivery }) => delivery === last);
-    this.pieces.push(...piecesOf(quantity, day));
   }
 
   sell(quantity: number) {
@@ -57,7 +62,7 @@ class Shelf {
   find(quantity: number) {
     const latest = this.pieces.at(-1) as Piece;
     this.pieces.push(...Array.from({ length: quantity }, () => ({ ...latest })));
-    this.sold = [];
+    this.forgetSold();
   }
 
   /** Removes what is due if it is enough, or else the whole rest of a dated delivery, or else the latest pieces. */
@@ -78,7 +83,7 @@ class Shelf {
 
   remove(taken: readonly Piece[]) {
     this.pieces = this.pieces.filter(piece => !taken.includes(piece));
-    this.sold = [];
+    this.forgetSold();
   }
 }
 

@@ -134,10 +134,10 @@ test('goods that come back from a sale are those that were sold last', async () 
   expect((await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`)).status).toBe(200);
   expect(await nextExpiryOf(shop)).toBe(3);
 
-  // Also if fresh goods have arrived since.
+  // Also if fresh goods have arrived since, of which some have broken.
   await book(shop, [{ sold: 1 }]);
   const { sale } = (await shop.sell(product, 5)).body.data;
-  await book(shop, [{ arrived: 6, days: 50 }]);
+  await book(shop, [{ arrived: 6, days: 50 }, { out: 1 }]);
   expect(await nextExpiryOf(shop)).toBe(50);
   expect((await shop.owner.post(`/api/pos-sales/${sale.sale_id}/cancel`)).status).toBe(200);
   expect(await nextExpiryOf(shop)).toBe(40);
