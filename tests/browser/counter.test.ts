@@ -919,6 +919,36 @@ test('a typed quantity above the stock is charged as soon as the goods are booke
   expect(await shop.stockOf(product_id)).toBe(2);
 });
 
+test('of two typed quantities above the stock, each is applied only if the other leaves enough', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Pan', stock: 8 }] });
+  const [product_id = 0] = shop.products;
+  const { owner, location_id } = shop;
+  const presentations = [
+    { name: 'Suelto', equivalence_units: 1, sale_price: 1000 },
+    { name: 'Bolsa', equivalence_units: 6, sale_price: 5000 },
+  ];
+  await owner.put('/api/product-presentations/bulk', { product_id, presentations });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: owner });
+  const quantities = page.getByRole('textbox', { name: 'Cantidad' });
+  for (const [index, typed] of ['9', '3'].entries()) {
+    await press(page, /Pan/);
+    await pauseBetweenPresses(page);
+    await page.getByRole('dialog').getByRole('button', { name: presentations[index]?.name }).click();
+    await quantities.nth(index).fill(typed);
+    await page.keyboard.press('Enter');
+  }
+  const baked = { product_id, location_id, quantity: 11, movement_type: 'IN', reference_type: 'ADJUSTMENT' };
+  await owner.post('/api/stockMovements', baked);
+  await page.reload();
+  await page.getByText('Necesitas 18 y hay 10.').waitFor();
+  expect(await quantities.first().getAttribute('aria-invalid')).toBeNull();
+  await quantities.last().fill('1');
+  await page.keyboard.press('Enter');
+  await charge(page);
+  await page.getByRole('article').waitFor();
+  expect(await shop.stockOf(product_id)).toBe(4);
+});
+
 test('a line shows the price of a piece while the catalog has another one', async () => {
   const { owner, products, terminal_id } = await anOpenShop({
     products: [

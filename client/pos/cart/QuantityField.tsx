@@ -33,9 +33,9 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
     return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
   });
   const short = shortLineOf(line);
+  const isEditing = field['data-uncommitted'] !== undefined;
   useEffect(() => {
-    const isBooked = short && !cart.isVerifying && cart.offersQuantity(line, short.quantity);
-    if (isBooked) cart.setQuantity(line, short.quantity);
+    if (short && cart.bookedLine === line && !isEditing) cart.setQuantity(line, short.quantity);
   });
   const errorOf = (text: string) => {
     if (short) return t('sale.short', shortageOf(short));
@@ -56,7 +56,7 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
         disabled={cart.isLocked}
         {...field}
         // The amounts leave out what is short.
-        data-uncommitted={short ? '' : field['data-uncommitted']}
+        data-uncommitted={short || isEditing ? '' : undefined}
       />
       {line.typed_quantity && (
         <span id={errorId} className="error">

@@ -97,13 +97,19 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     if (!exceedsStock(line)) return undefined;
     return `${t('sale.shortage', shortageOf(line))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
   };
+  /** False disables the button, for lack of permission or stock. Other refusals are explained when it is pressed. */
+  const offersQuantity = (line: CartLine, wanted: number) => {
+    const refusal = refusalOf(line, { quantity: normalizeLineQuantity(line, wanted) });
+    return !isLocked && refusal !== 'mayNotDecrease' && refusal !== 'quantityNeeds';
+  };
   const add = (line: CartLine) => {
     const known = lines.find(each => isSameProductAndPrice(each, line));
     if (known && isMeasured(known)) {
       showPicked(known);
       return measure(known, true);
     }
-    const next = known ? { ...known, quantity: known.quantity + line.quantity } : withStockLeft(line, lines);
+    const shown = known && (shortLineOf(known) ?? known);
+    const next = shown ? { ...shown, quantity: shown.quantity + line.quantity } : withStockLeft(line, lines);
     if (exceedsStock(next)) {
       const reason = known ? 'sale.onlyLeft' : 'sale.presentationNeeds';
       return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
@@ -133,11 +139,12 @@ export function useCart({ tabs, terminalState, isLocked, onOpen }: CartOptions) 
     mayDecrease,
     /** Message about the first line that prevents the charge, and how to solve it. */
     problem: lines.map(problemOf).find(Boolean),
-    /** False disables the button, for lack of permission or stock. Other refusals are explained when it is pressed. */
-    offersQuantity(line: CartLine, wanted: number) {
-      const refusal = refusalOf(line, { quantity: normalizeLineQuantity(line, wanted) });
-      return !isLocked && refusal !== 'mayNotDecrease' && refusal !== 'quantityNeeds';
-    },
+    offersQuantity,
+    /** The first line whose typed quantity the stock allows by now. Each such line leaves less stock to the next. */
+    bookedLine: lines.find(line => {
+      const short = shortLineOf(line);
+      return short && !isVerifying && offersQuantity(line, short.quantity);
+    }),
     /** For a line of a saved sale, needs the permission to reduce: a lower price gives back money. */
     mayChangePrice: (line: CartLine) =>
       !isLocked &&
