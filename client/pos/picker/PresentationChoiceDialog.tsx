@@ -35,6 +35,7 @@ export function PresentationChoiceDialog({ product, code, onAdd, onClose }: Pres
           type="button"
           // A second press on the product may mean a single piece, but not a package.
           data-read-first={presentation.equivalence_units !== 1}
+          data-read-next
           className="pick"
           onClick={() => {
             onClose();

@@ -55,11 +55,15 @@ const contains = ({ left, right, top, bottom }: DOMRect, { x, y }: Spot) =>
 
 /**
  * True for a control with `data-read-first`: it takes something away, or may sell something else than the user meant.
- * Several lines are removed by pressing one bin after another, so only the first bin has to be read.
+ * Several lines are removed by pressing one bin after another, so only the first bin has to be read. After a control with
+ * `data-read-next`, such as a product in a list that closes, all others have to: the user may have meant it several times.
  */
 function mustBeRead(control: Element) {
+  const last = lastPress?.control;
   const isBin = (each?: Element) => each?.matches('[data-read-first=bin]');
-  return control.matches('[data-read-first=true]') || (isBin(control) && !isBin(lastPress?.control));
+  if (isBin(control)) return !isBin(last);
+  if (last?.matches('[data-read-next]')) return !control.matches('[data-read-first=false]');
+  return control.matches('[data-read-first=true]');
 }
 
 /**
