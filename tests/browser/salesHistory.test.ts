@@ -325,7 +325,7 @@ test('a payment on account says when it goes into the register of another till, 
   const page = await context.newPage();
   await page.goto('/credit-accounts');
   await page.getByRole('button', { name: 'Abonar' }).first().click();
-  const note = page.getByText('El abono entra en Caja 1, no en la caja donde trabajas.');
+  const note = page.getByText('El abono entra en Caja 1.');
   await note.waitFor();
   await page.getByLabel('Terminal').selectOption('Caja 2');
   await note.waitFor({ state: 'detached' });
@@ -340,7 +340,7 @@ test('a payment on account says when it goes into the register of another till, 
   await shop.owner.post(`/api/pos-cash/sessions/${session_id}/close`);
   await page.reload();
   await page.getByRole('button', { name: 'Abonar' }).first().click();
-  await page.getByText('Se abre Caja 1, no la caja donde trabajas.').waitFor();
+  await page.getByText('Se abre Caja 1.').waitFor();
 });
 
 test('the selected client stays selected when a payment reorders the list, until the debt is paid at another register', async () => {

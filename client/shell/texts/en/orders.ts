@@ -249,10 +249,10 @@ export const settlement: typeof es.settlement = {
   chooseTerminal: 'Select the terminal that takes the money',
   otherTerminal:
     'The register of the sale is closed, or you have no access to it: the money goes into the one that you choose.',
-  otherTill: 'The payment goes into {{till}}, not into the register where you work.',
+  otherTill: 'The payment goes into {{till}}.',
   noRegister: 'No register is open',
   noRegisterNote: 'The payment goes into a register. Open one and come back to this account.',
-  opensOtherTill: 'This opens {{till}}, not the register where you work.',
+  opensOtherTill: 'This opens {{till}}.',
   openRegister: 'Open register',
   confirm: 'Confirm payment',
   sending: 'Saving...',

@@ -251,10 +251,10 @@ export const settlement = {
   chooseTerminal: 'Selecciona la terminal que recibe el dinero',
   otherTerminal:
     'La caja de la venta está cerrada, o no tienes acceso a ella: el dinero entra en la que elijas.',
-  otherTill: 'El abono entra en {{till}}, no en la caja donde trabajas.',
+  otherTill: 'El abono entra en {{till}}.',
   noRegister: 'No hay ninguna caja abierta',
   noRegisterNote: 'El abono entra en una caja. Ábrela y vuelve a esta cuenta.',
-  opensOtherTill: 'Se abre {{till}}, no la caja donde trabajas.',
+  opensOtherTill: 'Se abre {{till}}.',
   openRegister: 'Abrir caja',
   confirm: 'Confirmar abono',
   sending: 'Registrando...',
