@@ -503,6 +503,11 @@ test.each([
     sent: ['900555112', '31', '1'],
   },
   {
+    customer: 'a company with its check digit after a blank',
+    typed: { id: '900 555 112 4' },
+    sent: ['900555112', '31', '1'],
+  },
+  {
     customer: 'a company that is chosen to be a person',
     typed: { id: '900.555.112', organization_type: '2' },
     sent: ['900555112', '31', '2'],

@@ -23,9 +23,11 @@ const COMPANY_NUMBER = /^[89]\d{8}$/;
  * digit, which is no part of the number. Foreign documents and numbers with letters stay as they were typed.
  */
 export function normalizeIdentification(typed: unknown, documentType?: unknown) {
-  const [, number, checkDigit] = /^(\d+)(?:-(\d))?$/.exec(String(typed).replace(/[.\s]/g, '')) ?? [];
-  if (!number || FOREIGN_DOCUMENTS.includes(String(documentType))) return { number: typed };
-  return { number, hasCheckDigit: checkDigit !== undefined };
+  const text = String(typed).replaceAll('.', '').replace(/\s+/g, ' ').trim();
+  // A single digit after a blank is a check digit, too.
+  const [, digits, checkDigit] = /^(\d[\d ]*?)(?: ?[- ] ?(\d))?$/.exec(text) ?? [];
+  if (!digits || FOREIGN_DOCUMENTS.includes(String(documentType))) return { number: typed };
+  return { number: digits.replaceAll(' ', ''), hasCheckDigit: checkDigit !== undefined };
 }
 
 export const isFinalConsumer = ({ identification_number }: JsonRecord) =>
