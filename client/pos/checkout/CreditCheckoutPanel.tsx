@@ -19,9 +19,7 @@ export function CreditCheckoutPanel({ client }: { client: CreditClient }) {
   const name = unlistedName ?? find(id)?.name;
   return (
     <>
-      {choices.error && !choices.data ? (
-        <Failure of={choices} />
-      ) : (
+      {(choices.data || !choices.error) && (
         <SelectField
           label={t('checkout.client')}
           error={isGone ? t('checkout.clientGone', { name }) : undefined}
@@ -42,6 +40,7 @@ export function CreditCheckoutPanel({ client }: { client: CreditClient }) {
           <Options of={choices.data?.map(each => [each.client_id, clientLabel(each)])} />
         </SelectField>
       )}
+      {choices.error && <Failure of={choices} />}
       {isAdding && (
         <ContactModal
           kind="client"
