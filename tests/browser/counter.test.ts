@@ -347,6 +347,8 @@ test('charging or splitting does nothing when the typed quantity exceeds the sto
     await charging.evaluate((button: HTMLElement) => button.click());
     expect([await quantity.inputValue(), await page.getByRole('dialog').count()]).toEqual([text, 0]);
   }
+  await press(page, 'Disminuir cantidad');
+  expect(await quantity.inputValue()).toBe('1');
   // The press after the correction counts.
   await quantity.fill('2');
   await splitting.click({ force: true });

@@ -47,6 +47,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   }, [pick]);
   const { product, presentation } = line;
   const shown = shortLineOf(line) ?? line;
+  const less = oneLess(shown);
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
   const catalogEntry = cart.changedCatalogEntry(line);
@@ -99,7 +100,8 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             data-read-first
             aria-label={t('common.decrease')}
             {...stopAfterRefusal}
-            {...quantityButton(oneLess(shown))}
+            // Far above the stock, "−" returns to the last quantity that counted.
+            {...quantityButton(shown === line || cart.offersQuantity(line, less) ? less : line.quantity)}
           >
             <Minus aria-hidden />
           </button>
