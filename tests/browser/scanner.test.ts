@@ -135,6 +135,22 @@ test('a press while a code still arrives adds the product of the whole code', as
   await page.getByText('1 producto en la cuenta').waitFor();
 });
 
+test('a press while a code arrives in the quantity leaves the order with the quantity that is shown', async () => {
+  const page = await visit(COUNTER, { person: owner });
+  const tile = page.getByRole('button', { name: /^Agua/ });
+  await tile.click();
+  await page.getByRole('textbox', { name: 'Cantidad' }).focus();
+  const pressTile = await quickPresses(page, tile, 0);
+  const type = await quickKeys(page, 25);
+  for (const [index, key] of [...CODE, 'Enter'].entries()) {
+    if (index === 2) await pressTile();
+    // The code does not end by a pause, however slow the machine is.
+    await type(key, index === 0 ? 100_000 : 25);
+  }
+  await page.getByRole('button', { name: /^Cobrar pedido \$\s6\.500$/ }).waitFor({ timeout: 5000 });
+  expect(await readCounter(page)).toEqual(['1', '1']);
+});
+
 test('a code scanned right after a quantity or a price was typed leaves it as it is', async () => {
   const page = await visit(COUNTER, { person: owner });
   await press(page, /^Agua/);
