@@ -106,6 +106,10 @@ test('a cashier without the right to lower quantities cannot lower one by any co
     expect(await quantity.inputValue()).toBe(shown);
     expect(await page.getByText('Pide a un administrador').count()).toBe(0);
   }
+  await quantity.fill('60');
+  await quantity.press('Enter');
+  await press(page, 'Disminuir cantidad');
+  expect(await quantity.inputValue()).toBe('3');
   for (const name of ['Disminuir cantidad', 'Eliminar artículo', 'Limpiar carrito']) {
     expect(await page.getByRole('button', { name }).isDisabled()).toBe(true);
   }
@@ -156,8 +160,8 @@ test('a cashier who may not remove lines can remove deleted products, and is tol
     expect(await lineOf(kept).getByRole('button', { name: 'Eliminar artículo' }).isDisabled()).toBe(true);
 });
 
-test('a cashier without the right to lower quantities can sell less than a litre, or cancel the measuring', async () => {
-  const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
+test('a cashier without the right to lower quantities can sell less than a litre, cancel the measuring, and undo a shortage', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Vino', stock: 12 }] });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
   const page = await visitAsCashier(shop);
   await press(page, /Vino/);
@@ -171,7 +175,15 @@ test('a cashier without the right to lower quantities can sell less than a litre
   await page.getByLabel('Unidad').selectOption('ml');
   await measured.press('Enter');
   await measured.waitFor({ state: 'detached' });
-  expect(await page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,75');
+  const quantity = page.getByRole('textbox', { name: 'Cantidad' });
+  expect(await quantity.inputValue()).toBe('0,75');
+  // One less than 12,5 would be less than what counted before.
+  for (const typed of ['12', '12,5']) {
+    await quantity.fill(typed);
+    await quantity.press('Enter');
+  }
+  await press(page, 'Disminuir cantidad');
+  expect(await quantity.inputValue()).toBe('12');
 });
 
 test('a cashier who may not open registers is not asked to, and can sell after a colleague has opened one', async () => {

@@ -184,8 +184,8 @@ test('a fractional quantity of a saved sale is kept when more is added', () => {
   const typed = ['1,5', '2,5', '2', '2,2', '1.000'].map(text => readLineQuantity(held, text));
   expect(typed).toEqual([1.5, 2.5, 2, undefined, undefined]);
   const more = normalizeLineQuantity(held, held.quantity + 1);
-  expect([more, ...[more, 2, 1.5].map(quantity => oneLess({ ...held, quantity }))]).toEqual([
-    2.5, 1.5, 1.5, 0.5,
+  expect([more, ...[16.1, more, 2, 1.5].map(quantity => oneLess({ ...held, quantity }))]).toEqual([
+    2.5, 15.1, 1.5, 1.5, 0.5,
   ]);
   expect(refusalReasonOf(billOf(accountOf(held)), held, { quantity: 0.5 }, true)).toBe('keepsMinimum');
 });

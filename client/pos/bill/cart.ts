@@ -146,7 +146,7 @@ export function normalizeLineQuantity(line: CartLine, quantity: number): number 
 
 /** Quantity for the button "−": one less, stopping first at the sold quantity of the saved sale. */
 export function oneLess({ quantity, presentation, restored_quantity: held = 0 }: CartLine): number {
-  const less = quantity - pieceOf(presentation);
+  const less = roundQuantity(quantity - pieceOf(presentation));
   return quantity > held ? Math.max(less, held) : less;
 }
 
