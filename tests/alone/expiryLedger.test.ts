@@ -19,7 +19,7 @@ const SEEDS = Array.from({ length: Number(process.env.LEDGER_SEEDS ?? 2) }, (_, 
 interface Piece {
   /** Expiry date, or ''. */
   day: string;
-  delivery: object;
+  delivery: { bookedOn: string };
 }
 
 /** The single pieces at a location, those that are sold first at the beginning. */
@@ -65,13 +65,17 @@ class Shelf {
     this.forgetSold();
   }
 
-  /** Removes what is due if it is enough, or else the whole rest of a dated delivery, or else the latest pieces. */
+  /**
+   * Removes what is due if it is enough, or else the whole rest of a dated delivery, or else the latest pieces. Of two
+   * equal deliveries of today, the later date was wrong.
+   */
   takeOut(quantity: number) {
     const due = this.pieces.filter(isDue);
     const latestFirst = this.pieces.toReversed();
     const rests = [...Map.groupBy(latestFirst, ({ delivery }) => delivery).values()];
-    const whole = rests.find(rest => rest[0]?.day && rest.length === quantity);
-    this.remove((due.length < quantity ? (whole ?? latestFirst) : due).slice(0, quantity));
+    const [whole, ...others] = rests.filter(rest => rest[0]?.day && rest.length === quantity);
+    const replaced = others.find(([piece]) => piece && whole?.[0] && isReplacedBy(piece, whole[0]));
+    this.remove((due.length < quantity ? (replaced ?? whole ?? latestFirst) : due).slice(0, quantity));
   }
 
   /** Removes what is carried to another location: the earliest that is still good, and then the rest. */
@@ -88,10 +92,12 @@ class Shelf {
 }
 
 function piecesOf(quantity: number, day = ''): Piece[] {
-  const delivery = {};
+  const delivery = { bookedOn: businessDay() };
   return Array.from({ length: quantity }, () => ({ day, delivery }));
 }
 
+const isReplacedBy = (piece: Piece, other: Piece) =>
+  piece.delivery.bookedOn === businessDay() && piece.day > other.day;
 const isDue = ({ day }: Piece) => day !== '' && day <= businessDay();
 const firstToExpire = (pieces: readonly Piece[]) =>
   pieces
