@@ -48,7 +48,7 @@ export class SqliteReader implements Reader {
     const caller = purpose === 'report' ? request : currentCaller();
     const [pool, fallback] = purpose === 'report' ? [this.#slow, this.#quick] : [this.#quick, this.#slow];
     const run = () => pool.run(process => process.read(sql, values, limits), fallback);
-    const runList = () => this.#slowStatements.run(`${caller}: ${sql}`, run);
+    const runList = () => this.#slowStatements.run(`${caller}: ${sql}`, values, run);
     const work = purpose === 'list' ? runList : run;
     return runAsCaller(caller, () => this.#slots[purpose].run(work, signal));
   }
