@@ -89,7 +89,10 @@ function lotsForExit(present: readonly Lot[], { quantity, reference_type, create
   );
   if (!latest) return present;
   // A date that was typed too late is corrected by booking the goods again, and taking out those of the first booking.
-  const isReplaced = (lot: Lot) => businessDay(lot.created_at) === today && expiryOf(lot) > expiryOf(latest);
+  const isReplaced = (lot: Lot) =>
+    businessDay(lot.created_at) === today &&
+    lot.lot_number === latest.lot_number &&
+    expiryOf(lot) > expiryOf(latest);
   return [others.find(isReplaced) ?? latest];
 }
 
