@@ -11,6 +11,9 @@ import { totalPaidByGuests } from '../bill/splitGuests.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 import './account.css';
 
+/** State of the row of tabs. A new tab opens it if it is hidden. */
+export type TabRow = 'hidden' | 'shown' | 'openedByNewTab';
+
 type SaleTabBarProps = SaleTabs & { mayDecrease: boolean };
 
 type Side = 'left' | 'right';
@@ -24,7 +27,7 @@ function sideCuttingOff(tab: Element): Side | undefined {
 }
 
 /** Tabs of the open accounts, in a row that scrolls sideways: by touch, by the wheel, and with two buttons. */
-export function SaleTabBar(props: SaleTabBarProps) {
+export function SaleTabBar({ isUnexpected, ...props }: SaleTabBarProps & { isUnexpected: boolean }) {
   const { t } = useTexts();
   const row = useRef<HTMLUListElement>(null);
   /** Scrolls to the next tabs that are cut off on this side, by as many as fit. */
@@ -34,7 +37,7 @@ export function SaleTabBar(props: SaleTabBarProps) {
     next?.scrollIntoView({ block: 'nearest', inline: side === 'left' ? 'end' : 'start' });
   };
   return (
-    <div className="sale-tabs">
+    <div className={classes('sale-tabs', isUnexpected && 'unexpected')}>
       <ul ref={row} onWheel={({ deltaY }) => row.current?.scrollBy({ left: deltaY })}>
         {props.all.map(tab => (
           <SaleTabChip key={tab.id} {...props} tab={tab} />
@@ -123,6 +126,7 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
       </button>
       <button
         type="button"
+        data-read-first="bin"
         aria-label={t('sale.closeTab')}
         title={t('common.close')}
         disabled={isSent}

@@ -11,7 +11,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
 import { migrateAccounts } from '../account/migrateAccounts.ts';
 import { OldChangesNotice } from '../account/OldChangesNotice.tsx';
-import { SaleTabBar } from '../account/SaleTabBar.tsx';
+import { SaleTabBar, type TabRow } from '../account/SaleTabBar.tsx';
 import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
@@ -45,7 +45,7 @@ export default function PosSaleScreen() {
   const { t } = useTexts();
   const money = useMoney();
   const manualStepsOf = useManualSteps();
-  const [showsTabs, setShowsTabs] = useState(false);
+  const [tabRow, setTabRow] = useState<TabRow>('hidden');
 
   const terminalState = useTerminalState(terminalId);
   const { session, locationId, reading } = terminalState;
@@ -108,8 +108,8 @@ export default function PosSaleScreen() {
   return (
     <div className="sale">
       <SaleHeader
-        {...{ tabs, cart, showsTabs, isOtherTill, terminalState }}
-        onShowTabs={setShowsTabs}
+        {...{ tabs, cart, tabRow, isOtherTill, terminalState }}
+        onTabRow={setTabRow}
         onRegister={promptRegister}
       />
       <OrderCard
@@ -117,7 +117,12 @@ export default function PosSaleScreen() {
         onOpen={dialog => show({ dialog })}
         onCharge={() => chargeButton.action && chargeActions[chargeButton.action]()}
         changeDue={sent ? { amount: sent.fate.state === 'refused' ? 0 : sent.account?.changeDue } : change}
-        tabBar={showsTabs && !isOtherTill && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
+        tabBar={
+          tabRow !== 'hidden' &&
+          !isOtherTill && (
+            <SaleTabBar {...tabs} isUnexpected={tabRow === 'openedByNewTab'} mayDecrease={cart.mayDecrease} />
+          )
+        }
       >
         <OutdatedNotice />
         <OutboxNotice

@@ -4,6 +4,7 @@ import { ReloadButton } from '../../shell/start/ReloadButton.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { ResponsiveButton } from '../../shell/ui/ResponsiveButton.tsx';
+import type { TabRow } from '../account/SaleTabBar.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import type { Cart } from '../cart/useCart.ts';
 import type { TerminalState } from '../register/useTerminalState.ts';
@@ -12,8 +13,8 @@ import { useWayBack } from '../useWayBack.ts';
 interface SaleHeaderProps {
   tabs: SaleTabs;
   cart: Cart;
-  showsTabs: boolean;
-  onShowTabs: (shows: boolean) => void;
+  tabRow: TabRow;
+  onTabRow: (row: TabRow) => void;
   /** True if the screen is open for a single account of another till, without its other accounts. */
   isOtherTill: boolean;
   terminalState: TerminalState;
@@ -21,14 +22,15 @@ interface SaleHeaderProps {
 }
 
 export function SaleHeader(props: SaleHeaderProps) {
-  const { tabs, cart, showsTabs, onShowTabs, isOtherTill, terminalState, onRegister } = props;
+  const { tabs, cart, tabRow, onTabRow, isOtherTill, terminalState, onRegister } = props;
   const { session, isReady, reading } = terminalState;
   const { t } = useTexts();
   const user = useSession()?.user;
   const goBack = useWayBack();
+  const showsTabs = tabRow !== 'hidden';
   const addTab = () => {
     tabs.add();
-    onShowTabs(true);
+    onTabRow(showsTabs ? 'shown' : 'openedByNewTab');
   };
   const register = {
     label: t(session ? 'register.close' : 'register.open'),
@@ -52,7 +54,7 @@ export function SaleHeader(props: SaleHeaderProps) {
             kind="quiet"
             icon={LayoutGrid}
             aria-pressed={showsTabs}
-            onClick={() => onShowTabs(!showsTabs)}
+            onClick={() => onTabRow(showsTabs ? 'hidden' : 'shown')}
           >
             <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
             <span className="count">{tabs.all.length}</span>
