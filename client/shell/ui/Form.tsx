@@ -48,6 +48,8 @@ function returnFocus(fields: Element | null, sender: Element | null) {
   // The last one: after a refused sign-in, the password has to be typed again.
   const refused = [...(fields?.querySelectorAll('[aria-invalid="true"]') ?? [])].at(-1);
   const target = refused ?? sender;
-  // Not if the user has gone on to another control meanwhile.
-  if (target instanceof HTMLElement && document.activeElement?.contains(target)) target.focus();
+  const { activeElement } = document;
+  // After a quick response, the sender still has the focus. Another control has it if the user has gone on meanwhile.
+  const hasWaited = activeElement === sender || activeElement?.contains(target);
+  if (target instanceof HTMLElement && hasWaited) target.focus();
 }
