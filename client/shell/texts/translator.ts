@@ -1,4 +1,3 @@
-import { writePlain } from '../values/formatting.ts';
 import type * as entrance from './es/entrance.ts';
 import type * as signedIn from './es/signedIn.ts';
 
@@ -16,32 +15,36 @@ export type Translate = (key: TextKey, values?: Record<string, string | number |
 
 const PLACEHOLDERS = /{{(\w+)(?:\|(.*?)\|(.*?))?}}/g;
 
-const fill = (text: string, values: Parameters<Translate>[1] = {}) =>
+type WriteNumber = (number: number) => string;
+
+const fill = (text: string, writeNumber: WriteNumber, values: Parameters<Translate>[1] = {}) =>
   text.replace(PLACEHOLDERS, (_, name, one, many) => {
     const given = values[name] ?? '';
-    const value = typeof given === 'number' ? writePlain(given) : given;
+    const value = typeof given === 'number' ? writeNumber(given) : given;
     return (value === '1' ? one : many) ?? value;
   });
 
 /** Returns a function that finds texts and fills in their placeholders: {{count}} {{count|sale|sales}}. */
-export function translator(dictionary: object): Translate {
-  return (key, values) => fill(find(dictionary, key) ?? key, values);
+export function translator(dictionary: object, writeNumber: WriteNumber): Translate {
+  return (key, values) => fill(find(dictionary, key) ?? key, writeNumber, values);
 }
 
 /** Translates a message by patterns with placeholders. The values of the placeholders are translated as well. */
-export function translateMessage(message: string, known: Record<string, string> = {}): string {
+export function translateMessage(
+  message: string,
+  known: Record<string, string>,
+  writeNumber: WriteNumber,
+): string {
   for (const [pattern, words] of Object.entries(known)) {
     const plain = pattern.replace(/[.()"?]/g, '\\$&').replace(PLACEHOLDERS, '(?<$1>.*)');
     const found = new RegExp(`^${plain}$`, 's').exec(message);
     if (!found) continue;
     const values = Object.entries(found.groups ?? {});
-    return fill(
-      words,
-      Object.fromEntries(values.map(([name, text]) => [name, translateMessage(text, known)])),
-    );
+    const translated = values.map(([name, text]) => [name, translateMessage(text, known, writeNumber)]);
+    return fill(words, writeNumber, Object.fromEntries(translated));
   }
   // The server writes "2.125", which reads as two thousand in Spanish.
-  return /^\d+\.\d+$/.test(message) ? writePlain(Number(message)) : message;
+  return /^\d+\.\d+$/.test(message) ? writeNumber(Number(message)) : message;
 }
 
 export function find(dictionary: object, path: string): string | undefined {

@@ -1,6 +1,7 @@
 import { createStore } from '../createStore.ts';
+import { quantityLanguageOf } from '../values/quantityLanguage.ts';
 import * as spanishEntrance from './es/entrance.ts';
-import { type Language, persistLanguage } from './language.ts';
+import { type Language, persistLanguage, writeUngrouped } from './language.ts';
 import { type Dictionary, type Translate, translateMessage, translator } from './translator.ts';
 
 const spanish = {
@@ -28,12 +29,16 @@ interface Texts {
   language: Language;
 }
 
-const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => ({
-  t: translator(dictionary),
-  explain: message => translateMessage(message, { ...dictionary.serverMessages, ...dictionary.refusals }),
-  wordFor: name => dictionary.serverWords?.[name] ?? name,
-  language,
-});
+function textsOf(dictionary: Partial<Dictionary>, language: Language): Texts {
+  const writeNumber = (number: number) => writeUngrouped(number, quantityLanguageOf(language));
+  return {
+    t: translator(dictionary, writeNumber),
+    explain: message =>
+      translateMessage(message, { ...dictionary.serverMessages, ...dictionary.refusals }, writeNumber),
+    wordFor: name => dictionary.serverWords?.[name] ?? name,
+    language,
+  };
+}
 
 const texts = createStore(textsOf(spanishEntrance, 'es'));
 const openedVolumes = new Set<'device' | 'signedIn'>();
