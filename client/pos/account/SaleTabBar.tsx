@@ -126,7 +126,6 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
       </button>
       <button
         type="button"
-        data-read-first="bin"
         aria-label={t('sale.closeTab')}
         title={t('common.close')}
         disabled={isSent}
