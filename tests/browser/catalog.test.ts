@@ -230,6 +230,7 @@ test('the first presentation is the unit of the product, and the price of larger
     await page.getByLabel('Equivalencia').last().fill(size);
   };
   await add('Arroba', '25');
+  await page.getByText('Vender 1 descuenta 25 del inventario.').waitFor();
   await add('Bulto', '100');
   await page.getByLabel('Precio de venta').last().fill('');
   await page.getByRole('button', { name: 'Guardar presentaciones' }).click();
