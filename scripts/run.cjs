@@ -97,9 +97,12 @@ async function install() {
  */
 function replacePackages(folder) {
   const oldFolder = createStagingFolder();
-  for (let seconds = 0; !isInstalled(INSTALLED_LOCKFILE, '.'); seconds++) {
+  for (let seconds = 0; ; seconds++) {
+    // Read first: packages that appear after this belong to another start, which may already run on them.
+    const hasOldPackages = fs.existsSync('node_modules');
+    if (isInstalled(INSTALLED_LOCKFILE, '.')) return;
     try {
-      if (fs.existsSync('node_modules')) fs.renameSync('node_modules', `${oldFolder}/node_modules`);
+      if (hasOldPackages) fs.renameSync('node_modules', `${oldFolder}/node_modules`);
       fs.renameSync(`${folder}/node_modules`, 'node_modules');
     } catch (error) {
       if (seconds === (isWindows ? 60 : 1)) throw error;

@@ -248,6 +248,22 @@ test('two simultaneous starts install the packages without conflict', async () =
   expect(readdirSync(folder).filter(file => file.startsWith('node_modules'))).toEqual(['node_modules']);
 });
 
+test('packages that another start has just installed stay, because it already runs on them', () => {
+  const hook = `const fs = require('node:fs');
+    const { existsSync } = fs;
+    fs.existsSync = path => {
+      if (path === 'node_modules' && !existsSync(path)) {
+        fs.cpSync('registry', path, { recursive: true });
+        fs.renameSync(path + '/.package-lock.json', path + '/.installed.json');
+        fs.writeFileSync(path + '/other', '');
+      }
+      return existsSync(path);
+    };`;
+  const folder = unpackVersion('meanwhile', { 'hook.cjs': hook });
+  expect(startVersion(folder, '--require', './hook.cjs')).toEqual({ status: 0, stderr: '' });
+  expect(existsSync(join(folder, 'node_modules/other'))).toBe(true);
+});
+
 test('npm does not outlive the start that runs it', async () => {
   const trouble = `writeFileSync('../pid', String(process.pid));
     process.kill(process.ppid, 'SIGKILL');
