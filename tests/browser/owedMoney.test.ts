@@ -65,7 +65,7 @@ barTest(
     await due.waitFor();
     await bar.button('Cobrar').last().click();
     await due.waitFor({ state: 'detached' });
-    await bar.page.keyboard.press('Escape');
+    await bar.press('Cancelar');
     await bar.press('Cerrar');
     expect(sumAfter('Cobrar pedido', await bar.charge.innerText())).toBe(40_000);
   },
