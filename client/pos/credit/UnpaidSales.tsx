@@ -1,4 +1,6 @@
 import { CircleCheck, Eye, HandCoins } from 'lucide-react';
+import { useEffect } from 'react';
+import { useLocation } from 'react-router';
 import { useList } from '../../shell/records/lists.ts';
 import { useApiQuery } from '../../shell/records/useApiQuery.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -13,6 +15,7 @@ import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CreditInvoice } from './CreditInvoice.tsx';
 import { CREDIT_ACCOUNTS_PATH, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
+import { storeLastDebtor } from './lastDebtor.ts';
 import { SettlementDialog } from './SettlementDialog.tsx';
 
 /** The open dialog: the details of a sale, or the payment of one sale or of all. */
@@ -34,6 +37,9 @@ export function UnpaidSales({ account, open, onOpen }: UnpaidSalesProps) {
   const close = () => onOpen(undefined);
   const credits = useApiQuery<CreditSale[]>(`${CREDIT_ACCOUNTS_PATH}/open/${clientId}`);
   const { data: sales = [] } = credits;
+  const { key } = useLocation();
+  const isSettled = credits.data?.length === 0;
+  useEffect(() => void storeLastDebtor(key, isSettled ? null : account), [key, account, isSettled]);
   const list = useList<CreditSale>(CREDIT_ACCOUNTS_PATH, {
     parameters: { sortBy: 'sale_date' },
     localRows: { ...credits, narrowedBy: clientId },
