@@ -5,6 +5,7 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { freezeClock } from '../support/clock.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
+import { findTableScans } from '../support/findTableScans.ts';
 import { createSale } from '../support/sales.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
@@ -345,6 +346,19 @@ test('a cancelled sale names the one that replaced it, and is only sold once mor
   expect((await sellAgain(cancelled, { replaced_by: second.invoice_number })).status).toBe(409);
   expect((await sellAgain(cancelled, { replaced_by: third.invoice_number })).status).toBe(201);
 });
+
+test.runIf(db.dialect === 'sqlite')(
+  'reading a cancelled sale scans no table, even if no sale was ever replaced',
+  async () => {
+    const { cancelled, read } = await aCancelledSale(await anOpenShop());
+    const reads = vi.spyOn(db, 'selectArrays');
+    await read(cancelled.sale_id);
+    const statements = reads.mock.calls.map(([sql]) => sql);
+    reads.mockRestore();
+    const unusedIndex = ['pos_sales', 'ix_pos_sales_original_sale_id', '1000000 1000000'];
+    expect(await findTableScans(statements, [unusedIndex])).toEqual([]);
+  },
+);
 
 test('a sale that only has the key of a cancelled one does not count as its predecessor', async () => {
   const shop = await anOpenShop();
