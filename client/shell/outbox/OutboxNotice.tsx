@@ -1,13 +1,15 @@
 import { ChevronRight } from 'lucide-react';
-import { Fragment, useState } from 'react';
+import { Fragment } from 'react';
 import { createStore } from '../createStore.ts';
 import { useDateTime, useMoney } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
+import { isDialogOpen } from '../ui/dialogHistory.ts';
 import { Notice } from '../ui/Signs.tsx';
 import { type OutboxEntry, removeEntry, useOutboxEntries } from './outboxEntries.ts';
 import { explainNotStored, explainUnknown, isFinalStatus, isNotStored } from './requestStatus.ts';
-import { canRetry, retryEntry } from './sendEntry.ts';
+import { canRetry, isRetry, retryEntry } from './sendEntry.ts';
+import { useShownEntry } from './useShownEntry.ts';
 
 interface OutboxNoticeProps {
   /** Shows only requests with this path. */
@@ -34,28 +36,40 @@ export function OutboxNotice({
   const money = useMoney();
   const formatTime = useDateTime();
   const postponed = postponedIds.use();
-  const [shownId, setShownId] = useState<string>();
-  const entries = useOutboxEntries().filter(
-    ({ id, path, fate, account }) =>
-      fate.state !== 'onItsWay' &&
+  const entries = useOutboxEntries().filter(entry => {
+    const { id, path, fate, account } = entry;
+    return (
+      (fate.state !== 'onItsWay' || (isRetry(entry) && !account)) &&
       ![id, account?.id].includes(hiddenId) &&
       (!onlyPath || path === onlyPath) &&
-      !postponed.includes(id),
+      !postponed.includes(id)
+    );
+  });
+  const { entry, showEntry } = useShownEntry(
+    entries,
+    // A stored change only has to be confirmed, unless the cashier has to see the change due or to hand money back.
+    ({ fate, account }) =>
+      fate.state !== 'stored' || account !== undefined || manualStepsOf(fate.stored).length > 0,
+    !onlyPath && isDialogOpen(),
   );
-  // The displayed request stays while others come and go, so that the user decides about the one that was read.
-  const entry = entries.find(({ id }) => id === shownId) ?? entries[0];
-  if (entry?.id !== shownId) setShownId(entry?.id);
-  if (!entry) return null;
+  // No other notice takes the place of a change that is sent again: it would look like the result.
+  if (!entry || entry.fate.state === 'onItsWay') return null;
   const position = entries.indexOf(entry) + 1;
   const { id, title, fate, account, sentAt } = entry;
   const change = account?.changeDue ?? 0;
   const stored = fate.state === 'stored' ? fate.stored : undefined;
+  // The user may have entered a change once more because its result was unknown. She must not send it again unread.
+  const storedTwin =
+    isNotStored(fate) &&
+    !account &&
+    entries.findLast(each => each.title === title && each.fate.state === 'stored');
   return (
     <Notice tone={stored ? 'good' : 'warn'}>
       <div className="marks">
         <span>
           <strong>{title}</strong> <small>{formatTime(sentAt)}</small>{' '}
           {isNotStored(fate) && explainNotStored(fate, t)}
+          {storedTwin && ` ${t('sent.equalStored', { time: formatTime(storedTwin.sentAt) })}`}
           {fate.state === 'unknown' && explainUnknown(fate, t)}
           {stored && t('sent.stored')}
           {stored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
@@ -75,12 +89,14 @@ export function OutboxNotice({
           )}
         </Fragment>
         {entries.length > 1 && (
-          <span className="note marks">
+          <span className="note marks last">
             {t('sent.place', { at: position, count: entries.length })}
             <IconButton
+              // May come to the place of "Send again", which is then pressed once more.
+              data-read-first
               icon={ChevronRight}
               label={t('sent.next')}
-              onClick={() => setShownId(entries[position % entries.length]?.id)}
+              onClick={() => showEntry(entries[position % entries.length])}
             />
           </span>
         )}

@@ -115,6 +115,11 @@ export function createRetry(entry: OutboxEntry): OutboxEntry {
   return createEntry(entry, `${first}.${Number(tries) + 1}`);
 }
 
+/** Identifies a request and its retries. */
+export const keyOf = (entry: OutboxEntry | undefined) => entry?.id.split('.')[0];
+
+export const isRetry = (entry: OutboxEntry) => entry.id !== keyOf(entry);
+
 /** False for a change that could overwrite a newer one unnoticed: the user repeats it in its form. */
 export const canRetry = ({ method, body, before }: OutboxEntry) =>
   body !== undefined && (method === 'POST' || before !== undefined);

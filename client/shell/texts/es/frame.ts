@@ -57,6 +57,7 @@ export const sent = {
   stored: 'Quedó guardado.',
   change: 'Cambio: {{amount}}.',
   notStored: 'No quedó guardado.',
+  equalStored: 'Otro igual sí quedó guardado: {{time}}.',
   outdated: 'No quedó guardado, y desde entonces alguien cambió lo mismo. Mira cómo está ahora.',
   again: 'Enviar de nuevo',
   drop: 'Descartar',
