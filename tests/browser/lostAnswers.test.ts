@@ -415,15 +415,15 @@ test('damaged data on the device affects only itself', async () => {
   const till = await openCounter(shop, shop.owner);
   const { page, main } = till;
   await till.order('Agua');
-  await page.evaluate(
-    key => {
-      for (const text of ['null', '{"id":7}', '{"id"']) localStorage.setItem(`sent:${text}`, text);
-      const accounts = JSON.parse(localStorage.getItem(key) ?? '');
-      const damaged = { id: 'damaged', name: 'Mesa 2', cartItems: [null] };
-      localStorage.setItem(key, JSON.stringify({ ...accounts, tabs: [null, damaged, ...accounts.tabs] }));
-    },
-    accountsKey(shop.owner, shop.terminal_id),
-  );
+  const storageKey = accountsKey(shop.owner, shop.terminal_id);
+  // The order appears before it is stored.
+  await page.waitForFunction(key => localStorage.getItem(key), storageKey);
+  await page.evaluate(key => {
+    for (const text of ['null', '{"id":7}', '{"id"']) localStorage.setItem(`sent:${text}`, text);
+    const accounts = JSON.parse(localStorage.getItem(key) ?? '');
+    const damaged = { id: 'damaged', name: 'Mesa 2', cartItems: [null] };
+    localStorage.setItem(key, JSON.stringify({ ...accounts, tabs: [null, damaged, ...accounts.tabs] }));
+  }, storageKey);
   await page.reload();
   await main.getByText('Agua').first().waitFor();
   expect(await till.collect()).toBe(3000);
