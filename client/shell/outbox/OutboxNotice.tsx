@@ -36,15 +36,13 @@ export function OutboxNotice({
   const money = useMoney();
   const formatTime = useDateTime();
   const postponed = postponedIds.use();
-  const entries = useOutboxEntries().filter(entry => {
-    const { id, path, fate, account } = entry;
-    return (
-      (fate.state !== 'onItsWay' || (isRetry(entry) && !account)) &&
+  const entries = useOutboxEntries().filter(
+    ({ id, path, fate, account }) =>
+      (fate.state !== 'onItsWay' || (isRetry(id) && !account)) &&
       ![id, account?.id].includes(hiddenId) &&
       (!onlyPath || path === onlyPath) &&
-      !postponed.includes(id)
-    );
-  });
+      !postponed.includes(id),
+  );
   const { entry, showEntry } = useShownEntry(
     entries,
     // A stored change only has to be confirmed, unless the cashier has to see the change due or to hand money back.

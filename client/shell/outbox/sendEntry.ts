@@ -118,7 +118,7 @@ export function createRetry(entry: OutboxEntry): OutboxEntry {
 /** Identifies a request and its retries. */
 export const keyOf = (entry: OutboxEntry | undefined) => entry?.id.split('.')[0];
 
-export const isRetry = (entry: OutboxEntry) => entry.id !== keyOf(entry);
+export const isRetry = (id: string) => id.includes('.');
 
 /** False for a change that could overwrite a newer one unnoticed: the user repeats it in its form. */
 export const canRetry = ({ method, body, before }: OutboxEntry) =>
