@@ -65,15 +65,18 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
           onSubmit={form.handleSubmit(values => booking.mutate(values))}
         >
           <FundMovementFields form={form} choices={choices} />
-          <Button
-            kind="primary"
-            type="submit"
-            className="whole"
-            isBusy={booking.isPending}
-            disabled={!fund || !category || !method}
-          >
-            {t(booking.isPending ? 'operationalCash.booking' : 'operationalCash.book')}
-          </Button>
+          <div className="field whole">
+            <Button
+              kind="primary"
+              type="submit"
+              isBusy={booking.isPending}
+              disabled={!fund || !category || !method}
+            >
+              {t(booking.isPending ? 'operationalCash.booking' : 'operationalCash.book')}
+            </Button>
+            {/* Has its line also without a reason: the button must stay under the pointer for another try. */}
+            <p className="error">{booking.error?.message ?? '\u00A0'}</p>
+          </div>
         </Form>
       )}
     </section>
